@@ -1,0 +1,19 @@
+# Everything comes from the packages listed in scripts/packages.
+find_package(Threads REQUIRED)
+find_package(PkgConfig REQUIRED)
+find_package(ZLIB REQUIRED)
+find_package(GTest REQUIRED)
+find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets Network DBus Svg WebEngineCore WebEngineWidgets Test)
+set(CMAKE_AUTOMOC ON)
+
+foreach(library IN ITEMS
+    avformat:libavformat avcodec:libavcodec avutil:libavutil swresample:libswresample
+    flac:flac amrnb:opencore-amrnb soundtouch:soundtouch curl:libcurl rtmp:librtmp
+    pulse:libpulse sqlite:sqlite3 cryptopp:libcrypto++ taglib:taglib uchardet:uchardet
+    minizip:minizip qrencode:libqrencode httplib:cpp-httplib x11:x11 xcb:xcb)
+  string(REPLACE ":" ";" pair ${library})
+  list(GET pair 0 name)
+  list(GET pair 1 package)
+  pkg_check_modules(${name} REQUIRED IMPORTED_TARGET GLOBAL ${package})
+  add_library(Lib::${name} ALIAS PkgConfig::${name})
+endforeach()

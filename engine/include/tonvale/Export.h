@@ -1,0 +1,3 @@
+#pragma once
+
+#define TONVALE_EXPORT __attribute__((visibility("default")))
