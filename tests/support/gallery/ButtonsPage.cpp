@@ -13,9 +13,8 @@ QList<QWidget*> states(const QString& title) {
     return {new Button(title), hovered(new Button(title)), pressed, disabled(new Button(title))};
 }
 
-template <class Button>
-Button* withIcon(const QString& title) {
-    auto* const button = new Button(title);
+LQButton* withIcon(const QString& title) {
+    auto* const button = new LQTertiaryButton(title);
     button->setImage(LQImageUtils::imageNamed("ic-refresh"));
     return button;
 }
@@ -35,8 +34,7 @@ const GalleryPage buttons("buttons", [](GalleryRows& rows) {
     rows.add("Tertiary", states<LQTertiaryButton>("更多"));
     rows.add("With the keyboard", {focused(new LQPrimaryButton("播放全部")),
                                    sized(90, 32, new LQSecondaryButton("A title too long to fit"))});
-    rows.add("With an icon",
-             {withIcon<LQTertiaryButton>("换一批"), withIcon<LQSecondaryButton>("重新载入 Reload")});
+    rows.add("With an icon", {withIcon("换一批"), disabled(withIcon("重新载入 Reload"))});
     rows.add("Dialog size",
              {sized(168, 48, new LQSecondaryButton("取消")), sized(168, 48, new LQPrimaryButton("确定"))});
     rows.add("Toolbar icons", icons<LQToolbarButton>());

@@ -33,6 +33,12 @@ LQWindow::LQWindow(Kind k)
             platform::NotificationCenter::defaultCenter().post(LQWindowFirstResponderDidChangeNotification,
                                                                this);
     });
+    // A tool window counts as active together with its parent, which therefore
+    // hears nothing when the keyboard comes back to it.
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, [this](const QWindow* now) {
+        if (now && parentOfChild && now == parentOfChild->windowHandle() && parentBecameKey)
+            parentBecameKey();
+    });
 }
 
 LQWindow::~LQWindow() {
@@ -98,10 +104,6 @@ bool LQWindow::eventFilter(QObject* watched, QEvent* event) {
     case QEvent::Resize:
         if (parentResized)
             parentResized();
-        break;
-    case QEvent::WindowActivate:
-        if (parentBecameKey)
-            parentBecameKey();
         break;
     default:
         break;
