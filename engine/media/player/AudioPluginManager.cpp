@@ -19,13 +19,8 @@ struct Plugin {
 };
 
 constexpr Plugin plugins[] = {
-    {fourCC("#WMA"), kwGetPCMPassThroughAPI},
-#ifdef TONVALE_HAS_MP3
-    {fourCC(" MP3"), kwGetMP3DecAPI},
-#endif
-#ifdef TONVALE_HAS_AAC
+    {fourCC("#WMA"), kwGetPCMPassThroughAPI}, {fourCC(" MP3"), kwGetMP3DecAPI},
     {fourCC(" AAC"), kwGetAACDecAPI},
-#endif
 #ifdef TONVALE_HAS_ALAC
     {fourCC("ALAC"), kwGetALACDecAPI},
 #endif

@@ -29,6 +29,13 @@ void expectHeard(const std::vector<int16_t>& heard, const int16_t* expected, siz
         ASSERT_EQ(heard[i], i < count ? expected[i] : 0) << "sample " << i;
 }
 
+double rmsDifference(const int16_t* one, const int16_t* other, size_t count) {
+    double sum = 0;
+    for (size_t i = 0; i < count; ++i)
+        sum += std::pow(one[i] - other[i], 2);
+    return std::sqrt(sum / double(count));
+}
+
 TEST(Player, PlaysASongFromItsFirstToItsLastSample) {
     const auto listener = Listener::make();
     auto& player = *listener->player;
@@ -256,10 +263,43 @@ TEST(Player, BringsEveryFormToTheDevicesOwn) {
         const auto expected = wavSamples(reference);
         const auto heard = listener->device->captured();
         ASSERT_GE(heard.size(), expected.size());
-        double sum = 0;
-        for (size_t i = 0; i < expected.size(); ++i)
-            sum += std::pow(heard[i] - expected[i], 2);
-        EXPECT_LE(std::sqrt(sum / double(expected.size())), c.difference);
+        EXPECT_LE(rmsDifference(heard.data(), expected.data(), expected.size()), c.difference);
+    }
+}
+
+// Compressed songs sound as ffmpeg decodes them: nothing of the encoder's delay
+// or padding, and after a seek what lies there.
+TEST(Player, PlaysCompressedSongsWithoutTheirPadding) {
+    struct Case {
+        const char* name;
+        const char* arguments;
+        double difference; // RMS
+    };
+    for (const Case& c :
+         {Case{"song.mp3", "-c:a libmp3lame -b:a 128k", 2}, Case{"song.m4a", "-c:a aac -b:a 128k", 2}}) {
+        SCOPED_TRACE(c.name);
+        const std::string song = test::soundFile(c.name, c.arguments, 5);
+        const std::string reference = song + "-reference.wav";
+        ASSERT_EQ(
+            std::system(("ffmpeg -v error -y -i " + song + " -bitexact -c:a pcm_s16le " + reference).c_str()),
+            0);
+        const auto expected = wavSamples(reference);
+        const auto listener = Listener::make();
+        listener->device->speed = 50;
+        ASSERT_TRUE(listener->prepare(song));
+        EXPECT_NEAR(double(listener->player->duration().value), 5000, 1);
+        listener->player->start();
+        ASSERT_TRUE(listener->waitFor(player_message::completed));
+        auto heard = listener->device->captured();
+        ASSERT_GE(heard.size(), size_t(5 * 44100 * 2));
+        EXPECT_LE(rmsDifference(heard.data(), expected.data(), 5 * 44100 * 2), c.difference);
+        EXPECT_EQ(heard.back(), 0);
+
+        listener->player->setPosition({3000});
+        ASSERT_TRUE(listener->waitFor(player_message::completed));
+        heard = listener->device->captured();
+        ASSERT_GE(heard.size(), size_t(2 * 44100 * 2));
+        EXPECT_LE(rmsDifference(heard.data(), &expected[3 * 44100 * 2], 2 * 44100 * 2), c.difference);
     }
 }
 
