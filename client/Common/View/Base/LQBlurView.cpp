@@ -46,10 +46,12 @@ void LQBlurView::updateOverlay() {
     const bool blurred = translucent && behindWindow && window()->testAttribute(Qt::WA_WState_Created) &&
                          platform::blurBehindWindow(window(), window()->contentsMargins());
     if (translucent && !blurred) {
-        // A blur without an overlay still shows its own grey.
-        if (!color.isValid())
-            color = night ? LQStyle::darkStyle().CC1 : LQStyle::lightStyle().CC1;
-        color.setAlphaF(std::max(color.alphaF(), 0.9f));
+        // What a blur would look like over nothing in particular: its own grey, tinted.
+        const QColor ground = night ? LQStyle::darkStyle().CC1 : LQStyle::lightStyle().CC1;
+        const float part = color.isValid() ? color.alphaF() : 0;
+        const auto mix = [part](float over, float under) { return over * part + under * (1 - part); };
+        color = QColor::fromRgbF(mix(color.redF(), ground.redF()), mix(color.greenF(), ground.greenF()),
+                                 mix(color.blueF(), ground.blueF()), std::max(part, 0.9f));
     }
     setBackgroundColor(color);
 }

@@ -37,6 +37,7 @@ public:
     HUDView(const QString& image, const QString& text) : label(text, this) {
         setDark(true);
         setBlursBehindWindow(true);
+        setBorder(1, QColor(77, 77, 77));
         indicator = image.isEmpty() ? static_cast<QWidget*>(new LQSpinner) : new AnimatedPicture(image);
         indicator->setParent(this);
         label.setFont(LQStyle::currentStyle()->F14);

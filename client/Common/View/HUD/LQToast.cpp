@@ -8,6 +8,7 @@
 #include "View/Window/LQWindow.h"
 
 #include <QApplication>
+#include <QBitmap>
 #include <QTimer>
 
 namespace {
@@ -16,7 +17,7 @@ constexpr int toastHeight = 144;
 constexpr int boxTop = 34; // the mascot looks over the edge from here
 constexpr int side = 30;
 
-class ToastView : public QWidget {
+class ToastView : public LQView {
 public:
     ToastView()
         : box(this), head(LQImageUtils::imageNamed(QStringLiteral("common-mascot-head")), this), label(&box) {
@@ -24,7 +25,7 @@ public:
         box.setDark(true);
         box.setDarkOverlayColor(QColor(0, 0, 0, 77));
         box.setCornerRadius(4);
-        box.setBorder(0.5, QColor(77, 77, 77));
+        box.setBorder(1, QColor(77, 77, 77));
         head.setGeometry(20, 0, 46, 44);
         label.setFont(LQStyle::currentStyle()->F14);
         label.setTextColor(LQStyle::currentStyle()->CW0);
@@ -39,10 +40,25 @@ public:
         label.setGeometry(side, 0, width() - 2 * side, box.height());
     }
 
+    QRect boxRect() const { return box.geometry(); }
+    QRegion mascotRegion() const {
+        const QImage mascot =
+            head.image().scaled(head.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        return QRegion(QBitmap::fromImage(mascot.createAlphaMask())).translated(head.pos());
+    }
+
 private:
     LQBlurView box;
     LQImageView head;
     LQLabel label;
+};
+
+class ToastWindow : public LQWindow {
+protected:
+    QRegion opaqueShape() const override {
+        const auto* const view = static_cast<const ToastView*>(contentView());
+        return view ? roundedRegion(view->boxRect(), 4) + view->mascotRegion() : QRegion();
+    }
 };
 
 class Toast : public QObject {
@@ -51,6 +67,8 @@ public:
         window.setAttribute(Qt::WA_ShowWithoutActivating);
         window.setWindowFlag(Qt::WindowDoesNotAcceptFocus);
         window.setShowsBlurBackground(false);
+        if (!window.testAttribute(Qt::WA_TranslucentBackground))
+            view->setBackgroundColor(QColor(26, 26, 26)); // seen only along the outline
         window.setContentView(view);
         closing.setSingleShot(true);
         connect(&closing, &QTimer::timeout, this, [this] {
@@ -81,7 +99,7 @@ public:
 
 private:
     ToastView* view = new ToastView;
-    LQWindow window;
+    ToastWindow window;
     QTimer closing;
 };
 

@@ -208,11 +208,18 @@ void LQWindow::resizeEvent(QResizeEvent* event) {
     QWidget::resizeEvent(event);
     if (content)
         content->setGeometry(contentsRect());
-    if (!seeThrough) {
-        QPainterPath shape;
-        shape.addRoundedRect(rect(), radius, radius);
-        setMask(QRegion(shape.toFillPolygon().toPolygon()));
-    }
+    if (!seeThrough)
+        setMask(opaqueShape());
+}
+
+QRegion LQWindow::roundedRegion(const QRect& rect, double radius) {
+    QPainterPath shape;
+    shape.addRoundedRect(rect, radius, radius);
+    return QRegion(shape.toFillPolygon().toPolygon());
+}
+
+QRegion LQWindow::opaqueShape() const {
+    return roundedRegion(rect(), radius);
 }
 
 void LQWindow::viewDidChangeStyle() {
@@ -224,8 +231,14 @@ void LQWindow::paintEvent(QPaintEvent*) {
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
     const auto style = LQStyle::currentStyle();
+    const auto* const view = qobject_cast<const LQView*>(content);
     if (kind == Modal && !seeThrough) {
         painter.fillRect(rect(), style->CL3);
+    } else if (!seeThrough && view) {
+        // The shape cuts the corners pixel by pixel; what is left of them shows the content's colour.
+        QColor ground = view->backgroundColor();
+        ground.setAlpha(255);
+        painter.fillRect(rect(), ground);
     } else if (kind == Modal) {
         // Many faint shapes, each a little larger, add up to a soft edge.
         painter.setBrush(QColor(0, 0, 0, 5));

@@ -63,6 +63,9 @@ public:
 protected:
     // What the drawn edge of the window takes: a shadow, or a line where the desktop has no see-through.
     QMargins frameMargins() const;
+    // The window's outline on desktops without see-through.
+    virtual QRegion opaqueShape() const;
+    static QRegion roundedRegion(const QRect& rect, double radius);
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
