@@ -14,6 +14,7 @@ public:
     [[nodiscard]] virtual int32_t readAt(int64_t position, uint8_t* target, int32_t size) = 0;
     virtual int64_t size() const = 0; // -1: unknown
     virtual int32_t httpStatus() const { return 0; }
+    virtual bool isLocal() const { return true; } // reading anywhere costs next to nothing
 };
 
 } // namespace tonvale

@@ -6,6 +6,8 @@
 #include "StreamDescription.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <string_view>
 #include <utility>
 
 extern "C" {
@@ -16,8 +18,10 @@ namespace tonvale {
 
 using namespace source_result;
 
-LibrarySource::LibrarySource(std::unique_ptr<DataReader> reader, int64_t start, std::stop_token stop)
-    : stop_(stop), input_(std::move(reader), start, stop), packet_(av_packet_alloc()) {}
+LibrarySource::LibrarySource(std::unique_ptr<DataReader> reader, int64_t start, OpenNested openNested,
+                             std::stop_token stop)
+    : stop_(stop), openNested_(std::move(openNested)), input_(std::move(reader), start, stop),
+      packet_(av_packet_alloc()) {}
 
 LibrarySource::~LibrarySource() {
     av_packet_free(&packet_);
@@ -25,15 +29,31 @@ LibrarySource::~LibrarySource() {
 }
 
 MediaSource::Opened LibrarySource::open(std::unique_ptr<DataReader> reader, const ContainerFormat& format,
+                                        const std::string& address, OpenNested openNested,
                                         std::stop_token stop) {
     std::unique_ptr<LibrarySource> source(
-        new LibrarySource(std::move(reader), format.start, std::move(stop)));
-    if (const int32_t code = source->openContainer(format.library))
+        new LibrarySource(std::move(reader), format.start, std::move(openNested), std::move(stop)));
+    if (const int32_t code = source->openContainer(format.library, address))
         return MediaFailure{code, source->httpStatus()};
     return source;
 }
 
-int32_t LibrarySource::openContainer(const AVInputFormat* format) {
+int LibrarySource::openNestedInput(AVIOContext** context, const char* address, AVDictionary* options) {
+    std::unique_ptr<DataReader> reader = openNested_ ? openNested_(address) : nullptr;
+    if (!reader)
+        return AVERROR(EPERM);
+    const auto number = [&](const char* name, int64_t otherwise) {
+        const AVDictionaryEntry* entry = av_dict_get(options, name, nullptr, 0);
+        return entry ? std::strtoll(entry->value, nullptr, 10) : otherwise;
+    };
+    // Freed again in io_close2.
+    auto input = std::make_unique<AvioInput>(std::move(reader), number("offset", 0), stop_,
+                                             number("end_offset", std::numeric_limits<int64_t>::max()));
+    *context = input.release()->context();
+    return 0;
+}
+
+int32_t LibrarySource::openContainer(const AVInputFormat* format, const std::string& address) {
     context_ = avformat_alloc_context();
     if (!context_ || !packet_)
         return codec_result::outOfMemory;
@@ -41,14 +61,30 @@ int32_t LibrarySource::openContainer(const AVInputFormat* format) {
     context_->opaque = this;
     context_->interrupt_callback = {
         [](void* self) { return int(static_cast<LibrarySource*>(self)->stop_.stop_requested()); }, this};
-    // A file names no other files or addresses for us to open.
-    context_->io_open = [](AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) {
-        return AVERROR(EPERM);
+    context_->io_open = [](AVFormatContext* context, AVIOContext** input, const char* nested, int,
+                           AVDictionary** options) {
+        return static_cast<LibrarySource*>(context->opaque)
+            ->openNestedInput(input, nested, options ? *options : nullptr);
+    };
+    context_->io_close2 = [](AVFormatContext*, AVIOContext* input) {
+        delete static_cast<AvioInput*>(input->opaque);
+        return 0;
     };
 
-    if (avformat_open_input(&context_, "", format, nullptr) < 0 ||
-        avformat_find_stream_info(context_, nullptr) < 0)
+    // These keep their index anywhere in the file. The others would only look for tags at the
+    // end, which over a network costs a listener the time of another request.
+    const std::string_view name = format->name;
+    const bool needsSeeking = name.starts_with("mov") || name == "ape" || name == "flv";
+    input_.allowSeeking(input_.reader().isLocal() || needsSeeking);
+    AVDictionary* options = nullptr;
+    if (name == "hls")
+        av_dict_set(&options, "http_persistent", "0", 0); // would take our input for one of its own
+    const int opened = avformat_open_input(&context_, address.c_str(), format, &options);
+    av_dict_free(&options);
+    if (opened < 0 || avformat_find_stream_info(context_, nullptr) < 0)
         return cannotOpen;
+    input_.allowSeeking(true);
+
     const int index = av_find_best_stream(context_, AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0);
     if (index < 0)
         return cannotOpen;
@@ -62,7 +98,9 @@ int32_t LibrarySource::openContainer(const AVInputFormat* format) {
         return cannotOpen;
     packetWaits_ = true;
     firstTimestamp_ = packet_->pts;
-    frameLength_ = av_rescale_q(packet_->duration, stream_->time_base, {1, int(audio_.format.sampleRate)});
+    frameLength_ =
+        std::max<int64_t>(stream_->codecpar->frame_size, av_rescale_q(packet_->duration, stream_->time_base,
+                                                                      {1, int(audio_.format.sampleRate)}));
     firstFrameOffset_ = input_.start() + std::max<int64_t>(packet_->pos, 0);
     describeLength();
     return 0;

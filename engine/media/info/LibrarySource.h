@@ -4,6 +4,9 @@
 #include "ContainerFormat.h"
 #include "MediaSource.h"
 
+#include <functional>
+
+struct AVDictionary;
 struct AVFormatContext;
 struct AVPacket;
 struct AVStream;
@@ -13,8 +16,11 @@ namespace tonvale {
 // Every container that libavformat takes apart into what our decoders expect.
 class LibrarySource : public MediaSource {
 public:
+    // Opens what a playlist names; null refuses it.
+    using OpenNested = std::function<std::unique_ptr<DataReader>(const std::string& address)>;
+
     [[nodiscard]] static Opened open(std::unique_ptr<DataReader> reader, const ContainerFormat& format,
-                                     std::stop_token stop);
+                                     const std::string& address, OpenNested openNested, std::stop_token stop);
     ~LibrarySource() override;
 
     const AudioStream& audio() const override { return audio_; }
@@ -26,14 +32,17 @@ public:
     int32_t seek(int64_t timeMs) override;
 
 private:
-    LibrarySource(std::unique_ptr<DataReader> reader, int64_t start, std::stop_token stop);
-    int32_t openContainer(const AVInputFormat* format);
+    LibrarySource(std::unique_ptr<DataReader> reader, int64_t start, OpenNested openNested,
+                  std::stop_token stop);
+    int32_t openContainer(const AVInputFormat* format, const std::string& address);
+    int openNestedInput(AVIOContext** context, const char* address, AVDictionary* options);
     void describeLength();
     int32_t nextPacket();
     int64_t firstSampleOf(const AVPacket& packet) const;
     int32_t seekToSample(int64_t sample);
 
     std::stop_token stop_;
+    OpenNested openNested_;
     AvioInput input_;
     AVFormatContext* context_ = nullptr;
     AVPacket* packet_ = nullptr;

@@ -1,3 +1,4 @@
+#include "FileServer.h"
 #include "OpenedSource.h"
 #include "SampleFiles.h"
 
@@ -75,27 +76,55 @@ TEST_P(Formats, TellWhatTheFileHolds) {
     EXPECT_NEAR(double(audio.durationMs), 10'000, GetParam().exactDuration ? 40 : 1000);
 }
 
+// From a file, and over HTTP, where parsers may jump less.
 TEST_P(Formats, SeekAndReadEqualsReadingThrough) {
-    const auto source = openSource(test::soundFile(GetParam().name, GetParam().arguments));
-    ASSERT_TRUE(source);
-    const std::vector<MediaFrame> all = readToEnd(*source);
-    ASSERT_GT(all.size(), 10u);
-    const AudioStream& audio = source->audio();
+    const std::string path = test::soundFile(GetParam().name, GetParam().arguments);
+    test::FileServer server;
+    server.put("/song", {test::readFile(path)});
+    std::vector<MediaFrame> all;
+    for (const std::string& address : {path, server.address("/song")}) {
+        const auto source = openSource(address);
+        ASSERT_TRUE(source);
+        const AudioStream& audio = source->audio();
+        if (all.empty())
+            all = readToEnd(*source);
+        ASSERT_GT(all.size(), 10u);
 
-    for (const int64_t timeMs : {5000, 0, 9900, 1, 2345, 7001, 26}) {
-        SCOPED_TRACE(timeMs);
-        ASSERT_EQ(source->seek(timeMs), 0);
-        const std::vector<MediaFrame> rest = readToEnd(*source);
-        ASSERT_FALSE(rest.empty());
-
-        const int64_t wanted = timeMs * audio.format.sampleRate / 1000 + audio.skipFrames;
-        EXPECT_LE(rest.front().firstSample, std::max<int64_t>(0, wanted - GetParam().runUp));
-        EXPECT_GE(rest.front().firstSample, wanted - 3 * 44100);
-
-        // The same bytes at the same moments, however PCM was cut into frames.
-        EXPECT_TRUE(soundFrom(all, rest.front().firstSample, audio) ==
-                    soundFrom(rest, rest.front().firstSample, audio));
+        for (const int64_t timeMs : {5000, 0, 9900, 1, 2345, 7001, 26}) {
+            SCOPED_TRACE(address + " at " + std::to_string(timeMs));
+            ASSERT_EQ(source->seek(timeMs), 0);
+            const std::vector<MediaFrame> rest = readToEnd(*source);
+            ASSERT_FALSE(rest.empty());
+            const int64_t first = rest.front().firstSample;
+            const int64_t wanted = timeMs * audio.format.sampleRate / 1000 + audio.skipFrames;
+            EXPECT_LE(first, std::max<int64_t>(0, wanted - GetParam().runUp));
+            EXPECT_GE(first, wanted - 44100);
+            EXPECT_TRUE(soundFrom(all, first, audio) == soundFrom(rest, first, audio));
+        }
     }
+}
+
+// A playlist of addresses plays over HTTP; as a file it may open nothing.
+TEST(Playlists, PlayOverHttpOnly) {
+    const std::string list =
+        test::soundFile("list.m3u8", "-c:a aac -f hls -hls_time 3 -hls_list_size 0 -hls_playlist_type vod");
+    EXPECT_EQ(openingCode(list), source_result::cannotOpen);
+
+    test::FileServer server;
+    for (const auto& entry : std::filesystem::directory_iterator(test::scratchFolder()))
+        if (entry.path().filename().string().starts_with("list"))
+            server.put("/" + entry.path().filename().string(), {test::readFile(entry.path())});
+    const auto source = openSource(server.address("/list.m3u8"));
+    ASSERT_TRUE(source);
+    EXPECT_EQ(source->audio().codec, fourCC(" AAC"));
+    EXPECT_NEAR(double(source->audio().durationMs), 10'000, 100);
+    const std::vector<MediaFrame> all = readToEnd(*source);
+    EXPECT_NEAR(double(all.size()), 431, 2);
+    ASSERT_EQ(source->seek(7000), 0);
+    const std::vector<MediaFrame> rest = readToEnd(*source);
+    const int64_t first = rest.front().firstSample;
+    EXPECT_LT(first, 7 * 44100);
+    EXPECT_TRUE(soundFrom(all, first, source->audio()) == soundFrom(rest, first, source->audio()));
 }
 
 } // namespace
