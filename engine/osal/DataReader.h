@@ -17,4 +17,7 @@ public:
     virtual bool isLocal() const { return true; } // reading anywhere costs next to nothing
 };
 
+// Reads on until `size` bytes, the end or a failure; the bytes had.
+[[nodiscard]] int32_t readFully(DataReader& reader, int64_t position, uint8_t* target, int32_t size);
+
 } // namespace tonvale

@@ -1,10 +1,12 @@
 #include "MediaSource.h"
 
+#include "AdifSource.h"
+#include "AsfSource.h"
 #include "CachedHttpReader.h"
 #include "ContainerFormat.h"
-#include "FileReader.h"
 #include "HttpWindowReader.h"
 #include "LibrarySource.h"
+#include "ScrambledFile.h"
 
 #include <strings.h>
 
@@ -83,16 +85,24 @@ MediaSource::Opened MediaSource::open(const MediaRequest& request,
         else
             reader = std::make_unique<CachedHttpReader>(settings(request.address), request.cachePath, stop);
     } else {
-        reader = FileReader::open(localPath(request.address));
+        reader = openLocalFile(localPath(request.address));
     }
     if (!reader)
         return MediaFailure{source_result::cannotOpen};
 
     const ContainerFormat format = identifyContainer(*reader, request.address);
-    if (format.kind != ContainerFormat::Kind::library)
-        return MediaFailure{source_result::cannotOpen, reader->httpStatus()};
-    return LibrarySource::open(std::move(reader), format, request.address, std::move(openNested),
-                               std::move(stop));
+    switch (format.kind) {
+    case ContainerFormat::Kind::library:
+        return LibrarySource::open(std::move(reader), format, request.address, std::move(openNested),
+                                   std::move(stop));
+    case ContainerFormat::Kind::asf:
+        return AsfSource::open(std::move(reader), format.start);
+    case ContainerFormat::Kind::adif:
+        return AdifSource::open(std::move(reader), format.start);
+    case ContainerFormat::Kind::unknown:
+        break;
+    }
+    return MediaFailure{source_result::cannotOpen, reader->httpStatus()};
 }
 
 } // namespace tonvale

@@ -10,7 +10,7 @@ namespace tonvale {
 
 int64_t mp3SoundFrames(DataReader& reader, int64_t start, int32_t samplesPerFrame) {
     std::array<uint8_t, 512> bytes;
-    const int32_t had = reader.readAt(start, bytes.data(), int32_t(bytes.size()));
+    const int32_t had = readFully(reader, start, bytes.data(), int32_t(bytes.size()));
     const std::string_view text(reinterpret_cast<const char*>(bytes.data()), size_t(std::max(had, 0)));
     // The tag follows the frame's header and side information, 13 to 38 bytes in.
     const size_t tag = std::min(text.substr(0, 64).find("Xing"), text.substr(0, 64).find("Info"));

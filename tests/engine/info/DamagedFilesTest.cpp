@@ -24,7 +24,7 @@ TEST(DamagedFiles, AreRefused) {
 
 // Each cut must end in a refusal or in a source that reads to an end.
 TEST(DamagedFiles, CutAnywhereTheyEnd) {
-    for (const char* name : {"a.mp3", "a.m4a", "a.flac", "a.wav", "a.aac", "a.flv", "a.ts"}) {
+    for (const char* name : {"a.mp3", "a.m4a", "a.flac", "a.wav", "a.aac", "a.flv", "a.ts", "a.wma"}) {
         const std::string whole = test::readFile(test::soundFile(name, "", 1));
         for (size_t cut = 1; cut < whole.size(); cut += cut < 200 ? 7 : whole.size() / 25) {
             SCOPED_TRACE(std::string(name) + " cut at " + std::to_string(cut));

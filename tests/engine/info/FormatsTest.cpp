@@ -40,7 +40,8 @@ INSTANTIATE_TEST_SUITE_P(
                     Format{"stream.aac", "-c:a aac", fourCC(" AAC"), 1024, 0, 0, false},
                     Format{"flash.flv", "-c:a aac", fourCC(" AAC"), 1024},
                     Format{"stream.ts", "-c:a aac", fourCC(" AAC"), 1024},
-                    Format{"surround.dts", "-c:a dca -strict -2 -ar 48000", fourCC(" DTS"), 512}),
+                    Format{"surround.dts", "-c:a dca -strict -2 -ar 48000", fourCC(" DTS"), 512},
+                    Format{"windows.wma", "-c:a wmav2", fourCC(" WMA"), 1}),
     [](const auto& info) {
         std::string name = info.param.name;
         std::ranges::replace(name, '.', '_');
