@@ -2,10 +2,11 @@
 
 #include "ByteOrder.h"
 #include "KWAudioCodecAPI.h"
-#include "Mp3Length.h"
+#include "Mp3Tag.h"
 #include "StreamDescription.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <string_view>
 #include <utility>
@@ -71,10 +72,10 @@ int32_t LibrarySource::openContainer(const AVInputFormat* format, const std::str
         return 0;
     };
 
-    // These keep their index anywhere in the file. The others would only look for tags at the
-    // end, which over a network costs a listener the time of another request.
+    // These keep their index anywhere in the file, or tell their length only by its last time. The others
+    // would only look for tags at the end, which over a network costs a listener the time of another request.
     const std::string_view name = format->name;
-    const bool needsSeeking = name.starts_with("mov") || name == "ape" || name == "flv";
+    const bool needsSeeking = name.starts_with("mov") || name == "ape" || name == "flv" || name == "mpegts";
     input_.allowSeeking(input_.reader().isLocal() || needsSeeking);
     AVDictionary* options = nullptr;
     if (name == "hls")
@@ -97,7 +98,7 @@ int32_t LibrarySource::openContainer(const AVInputFormat* format, const std::str
     if (audio_.format.sampleRate == 0 || audio_.format.channels == 0 || nextPacket() != 0)
         return cannotOpen;
     packetWaits_ = true;
-    firstTimestamp_ = packet_->pts;
+    firstTimestamp_ = timeOrigin_ = packet_->pts;
     frameLength_ =
         std::max<int64_t>(stream_->codecpar->frame_size, av_rescale_q(packet_->duration, stream_->time_base,
                                                                       {1, int(audio_.format.sampleRate)}));
@@ -117,10 +118,16 @@ void LibrarySource::describeLength() {
         stream_->duration > 0
             ? av_rescale_q(stream_->duration, stream_->time_base, {1, int(rate)})
             : av_rescale_q(std::max<int64_t>(context_->duration, 0), AV_TIME_BASE_Q, {1, int(rate)});
-    if (audio_.codec == fourCC(" MP3"))
-        audio_.totalFrames = mp3SoundFrames(input_.reader(), input_.start(), stream_->codecpar->frame_size);
-    else if (audio_.skipFrames > 0)
+    if (audio_.codec == fourCC(" MP3")) {
+        const Mp3Tag tag = readMp3Tag(input_.reader(), input_.start(), stream_->codecpar->frame_size);
+        audio_.totalFrames = tag.soundFrames;
+        isConstantRate_ = !tag.isVariableRate;
+    } else if (audio_.skipFrames > 0) {
         audio_.totalFrames = frames; // an edit list, which leaves out the padding as well
+    }
+
+    if (isLengthGuessed())
+        frames = countFrames();
 
     // A damaged header may claim any length.
     if (const double bytesASecond = lowestByteRate(*stream_); bytesASecond > 0 && size() > 0) {
@@ -135,6 +142,21 @@ void LibrarySource::describeLength() {
     if (audio_.totalFrames > 0)
         frames = audio_.totalFrames;
     audio_.durationMs = av_rescale(frames, 1000, rate);
+}
+
+// Bare AAC and MP3 frames tell no length, and their first few mislead when the rate varies. To
+// read all of a file takes 10 ms for four minutes.
+bool LibrarySource::isLengthGuessed() const {
+    constexpr int64_t mostRead = 64 << 20;
+    return context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE && input_.reader().isLocal() &&
+           size() <= mostRead && (audio_.codec == fourCC(" MP3") || audio_.codec == fourCC(" AAC"));
+}
+
+int64_t LibrarySource::countFrames() {
+    int64_t end = 0;
+    while (nextPacket() == 0)
+        end = firstSampleOf(*packet_) + frameLength_;
+    return seekToSample(0) == 0 ? end : 0;
 }
 
 int32_t LibrarySource::nextPacket() {
@@ -160,7 +182,7 @@ int32_t LibrarySource::nextPacket() {
 int64_t LibrarySource::firstSampleOf(const AVPacket& packet) const {
     const int64_t rate = audio_.format.sampleRate;
     const AVRational timeBase = stream_->time_base;
-    const int64_t sample = av_rescale_q(packet.pts - firstTimestamp_, timeBase, {1, int(rate)});
+    const int64_t sample = av_rescale_q(packet.pts - timeOrigin_, timeBase, {1, int(rate)});
     // Streams timed in milliseconds or at 90 kHz: frames of one length start at its multiples.
     const int64_t frameSize = stream_->codecpar->frame_size;
     if (frameSize > 0 && timeBase.den % (rate * timeBase.num) != 0)
@@ -185,8 +207,37 @@ int32_t LibrarySource::seek(int64_t timeMs) {
     return seekToSample(std::max<int64_t>(wanted - runUp, 0));
 }
 
+// In an MP3 the third byte of every frame tells its bit rate.
+void LibrarySource::noteRate() {
+    if (audio_.codec != fourCC(" MP3") || packet_->size < 4)
+        return;
+    const int rate = packet_->data[2] >> 4;
+    if (frameRate_ < 0)
+        frameRate_ = rate;
+    isConstantRate_ = isConstantRate_ && rate == frameRate_;
+}
+
+// After a jump by proportion the demuxer's times are a frame or two off. With a
+// constant rate the place in the file tells which frame this is.
+void LibrarySource::placeByOffset() {
+    const auto frameLength = double(stream_->codecpar->frame_size);
+    const double bytesPerFrame =
+        double(stream_->codecpar->bit_rate) / 8 * frameLength / double(audio_.format.sampleRate);
+    const int64_t offset = input_.start() + packet_->pos - firstFrameOffset_;
+    const int64_t sample = std::llround(double(offset) / bytesPerFrame) * int64_t(frameLength);
+    timeOrigin_ = packet_->pts - av_rescale_q(sample, {1, int(audio_.format.sampleRate)}, stream_->time_base);
+}
+
 int32_t LibrarySource::seekToSample(int64_t sample) {
     const int64_t rate = audio_.format.sampleRate;
+    // To find a frame of an MP3 all before it have to be read, which over a network means waiting
+    // for them. With a constant rate its place can be calculated.
+    const bool isCalculated = !input_.reader().isLocal() && audio_.codec == fourCC(" MP3") &&
+                              isConstantRate_ && stream_->codecpar->bit_rate > 0 &&
+                              stream_->codecpar->frame_size > 0;
+    context_->flags =
+        isCalculated ? context_->flags | AVFMT_FLAG_FAST_SEEK : context_->flags & ~AVFMT_FLAG_FAST_SEEK;
+    timeOrigin_ = firstTimestamp_;
     // Some containers only find a place near the wanted one: then from further ahead.
     for (const int64_t ahead : {int64_t(0), rate, 10 * rate, sample}) {
         const int64_t from = std::max<int64_t>(sample - ahead, 0);
@@ -195,10 +246,12 @@ int32_t LibrarySource::seekToSample(int64_t sample) {
         if (av_seek_frame(context_, stream_->index, timestamp, AVSEEK_FLAG_BACKWARD) < 0)
             continue;
         int32_t code = nextPacket();
+        if (code == 0 && isCalculated)
+            placeByOffset();
         if (code == 0 && firstSampleOf(*packet_) > sample && from > 0)
             continue;
         while (code == 0 && packet_->duration > 0 &&
-               av_rescale_q(packet_->pts + packet_->duration - firstTimestamp_, stream_->time_base,
+               av_rescale_q(packet_->pts + packet_->duration - timeOrigin_, stream_->time_base,
                             {1, int(rate)}) <= sample)
             code = nextPacket();
         packetWaits_ = code == 0;

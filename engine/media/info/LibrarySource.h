@@ -37,9 +37,13 @@ private:
     int32_t openContainer(const AVInputFormat* format, const std::string& address);
     int openNestedInput(AVIOContext** context, const char* address, AVDictionary* options);
     void describeLength();
+    bool isLengthGuessed() const;
+    int64_t countFrames();
     int32_t nextPacket();
     int64_t firstSampleOf(const AVPacket& packet) const;
     int32_t seekToSample(int64_t sample);
+    void noteRate();
+    void placeByOffset();
 
     std::stop_token stop_;
     OpenNested openNested_;
@@ -49,9 +53,12 @@ private:
     AVStream* stream_ = nullptr;
     bool packetWaits_ = false; // packet_ holds the next frame
     int64_t firstTimestamp_ = 0;
+    int64_t timeOrigin_ = 0; // where the timestamps now count from: first sample 0
     int64_t frameLength_ = 0; // of the first frame, in sample frames
     int64_t firstFrameOffset_ = 0;
     AudioStream audio_;
+    int frameRate_ = -1; // as the frame headers of an MP3 number it
+    bool isConstantRate_ = true;
 };
 
 } // namespace tonvale

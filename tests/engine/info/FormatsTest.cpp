@@ -15,7 +15,6 @@ struct Format {
     int64_t runUp = 0; // sample frames, at least this many ahead of the wanted one
     uint32_t skipped = 0;
     int64_t total = 0;
-    bool exactDuration = true;
 };
 
 void PrintTo(const Format& format, std::ostream* out) {
@@ -37,7 +36,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Format{"alac.m4a", "-c:a alac", fourCC("ALAC")},
                     Format{"lossless.flac", "", fourCC("FLAC")},
                     Format{"lossless24.flac", "-sample_fmt s32", fourCC("FLAC")},
-                    Format{"stream.aac", "-c:a aac", fourCC(" AAC"), 1024, 0, 0, false},
+                    Format{"stream.aac", "-c:a aac", fourCC(" AAC"), 1024},
                     Format{"flash.flv", "-c:a aac", fourCC(" AAC"), 1024},
                     Format{"stream.ts", "-c:a aac", fourCC(" AAC"), 1024},
                     Format{"surround.dts", "-c:a dca -strict -2 -ar 48000", fourCC(" DTS"), 512},
@@ -74,7 +73,7 @@ TEST_P(Formats, TellWhatTheFileHolds) {
     EXPECT_EQ(audio.format.channels, 2u);
     EXPECT_EQ(audio.skipFrames, GetParam().skipped);
     EXPECT_EQ(audio.totalFrames, GetParam().total);
-    EXPECT_NEAR(double(audio.durationMs), 10'000, GetParam().exactDuration ? 40 : 1000);
+    EXPECT_NEAR(double(audio.durationMs), 10'000, 40);
 }
 
 // From a file, and over HTTP, where parsers may jump less.
