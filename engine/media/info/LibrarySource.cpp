@@ -144,12 +144,12 @@ void LibrarySource::describeLength() {
     audio_.durationMs = av_rescale(frames, 1000, rate);
 }
 
-// Bare AAC and MP3 frames tell no length, and their first few mislead when the rate varies. To
+// Bare AAC, AMR and MP3 frames tell no length, and their first few mislead when the rate varies. To
 // read all of a file takes 10 ms for four minutes.
 bool LibrarySource::isLengthGuessed() const {
     constexpr int64_t mostRead = 64 << 20;
     return context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE && input_.reader().isLocal() &&
-           size() <= mostRead && (audio_.codec == fourCC(" MP3") || audio_.codec == fourCC(" AAC"));
+           size() <= mostRead && audio_.codec != fourCC(" DTS"); // whose rate is constant
 }
 
 int64_t LibrarySource::countFrames() {

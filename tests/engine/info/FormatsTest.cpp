@@ -1,4 +1,5 @@
 #include "FileServer.h"
+#include "MadeFiles.h"
 #include "OpenedSource.h"
 #include "SampleFiles.h"
 
@@ -15,6 +16,9 @@ struct Format {
     int64_t runUp = 0; // sample frames, at least this many ahead of the wanted one
     uint32_t skipped = 0;
     int64_t total = 0;
+    std::string (*make)() = nullptr; // in place of ffmpeg
+
+    std::string path() const { return make ? make() : test::soundFile(name, arguments); }
 };
 
 void PrintTo(const Format& format, std::ostream* out) {
@@ -40,7 +44,9 @@ INSTANTIATE_TEST_SUITE_P(
                     Format{"flash.flv", "-c:a aac", fourCC(" AAC"), 1024},
                     Format{"stream.ts", "-c:a aac", fourCC(" AAC"), 1024},
                     Format{"surround.dts", "-c:a dca -strict -2 -ar 48000", fourCC(" DTS"), 512},
-                    Format{"windows.wma", "-c:a wmav2", fourCC(" WMA"), 1}),
+                    Format{"windows.wma", "-c:a wmav2", fourCC(" WMA"), 1},
+                    Format{"made.amr", "", fourCC(" AMR"), 160, 0, 0, makeAmr},
+                    Format{"made.ape", "", fourCC(" APE"), 0, 0, 0, makeApe}),
     [](const auto& info) {
         std::string name = info.param.name;
         std::ranges::replace(name, '.', '_');
@@ -66,19 +72,60 @@ std::map<int64_t, std::vector<uint8_t>> soundFrom(const std::vector<MediaFrame>&
 }
 
 TEST_P(Formats, TellWhatTheFileHolds) {
-    const auto source = openSource(test::soundFile(GetParam().name, GetParam().arguments));
+    const auto source = openSource(GetParam().path());
     ASSERT_TRUE(source);
     const AudioStream& audio = source->audio();
     EXPECT_EQ(audio.codec, GetParam().codec);
-    EXPECT_EQ(audio.format.channels, 2u);
+    EXPECT_EQ(audio.format.channels, audio.codec == fourCC(" AMR") ? 1u : 2u);
     EXPECT_EQ(audio.skipFrames, GetParam().skipped);
     EXPECT_EQ(audio.totalFrames, GetParam().total);
     EXPECT_NEAR(double(audio.durationMs), 10'000, 40);
 }
 
+TEST(CodecHeaders, SayWhatTheDecodersNeed) {
+    const auto headerOf = [](const std::string& path) { return openSource(path)->audio().header; };
+
+    const auto flac = std::get<KWFlacHeader>(headerOf(test::soundFile("lossless.flac")));
+    EXPECT_EQ(
+        std::tuple(flac.sampleRate, flac.channels, flac.bitsPerSample, flac.totalSamples, flac.maxBlockSize),
+        std::tuple(44100, 2, 24, 441000, 4608));
+
+    const auto ape = std::get<KWApeHeader>(headerOf(makeApe()));
+    EXPECT_EQ(std::tuple(ape.fileVersion, ape.compressionLevel, ape.totalFrames, ape.blocksPerFrame,
+                         ape.finalFrameBlocks, ape.totalSamples, ape.bitsPerSample, ape.channels,
+                         ape.sampleRate),
+              std::tuple(3990, 2000, 11, 42000, 21000, 441000, 16, 2, 44100));
+
+    const auto wma = std::get<KWWmaHeader>(headerOf(test::soundFile("windows.wma", "-c:a wmav2")));
+    EXPECT_EQ(std::tuple(wma.packetSize, wma.streamNumber, wma.formatTag, wma.channels, wma.sampleRate,
+                         wma.bitRate, wma.blockAlign, wma.version, wma.encoderOptions),
+              std::tuple(3200, 1, 0x161, 2, 44100, 128000, 743, 2, 1));
+
+    const auto alac = openSource(test::soundFile("alac.m4a", "-c:a alac"));
+    const auto& header = std::get<KWAlacHeader>(alac->audio().header);
+    EXPECT_EQ(
+        std::tuple(header.framesPerPacket, header.channelsPerFrame, header.bitsPerChannel, header.sampleRate),
+        std::tuple(4096, 2, 24, 44100));
+    EXPECT_EQ(header.cookieSize, 24u);
+    EXPECT_EQ(header.cookie, alac->audio().cookie.data());
+}
+
+// Each frame is whole behind the place where it starts in its first word.
+TEST(CodecHeaders, ApeFramesStartWithinAWord) {
+    const auto source = openSource(makeApe());
+    const std::vector<MediaFrame> frames = readToEnd(*source);
+    ASSERT_EQ(frames.size(), 11u);
+    for (size_t i = 0; i < frames.size(); ++i) {
+        ASSERT_LT(frames[i].firstByteOffset, 4);
+        const std::string data(frames[i].data.begin() + frames[i].firstByteOffset, frames[i].data.end());
+        EXPECT_TRUE(data.starts_with(std::string(9'001 + 3 * i, char('a' + i)))) << i;
+    }
+    EXPECT_NE(frames[1].firstByteOffset, 0);
+}
+
 // From a file, and over HTTP, where parsers may jump less.
 TEST_P(Formats, SeekAndReadEqualsReadingThrough) {
-    const std::string path = test::soundFile(GetParam().name, GetParam().arguments);
+    const std::string path = GetParam().path();
     test::FileServer server;
     server.put("/song", {test::readFile(path)});
     std::vector<MediaFrame> all;
