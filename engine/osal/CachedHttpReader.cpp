@@ -2,8 +2,8 @@
 
 #include "HttpWindowReader.h"
 #include "Log.h"
+#include "NamedThread.h"
 #include "NetworkWait.h"
-#include "Thread.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "HttpWindowReader.h"
 
+#include "NamedThread.h"
 #include "NetworkWait.h"
-#include "Thread.h"
 
 #include <algorithm>
 #include <cstring>
