@@ -89,8 +89,11 @@ int32_t LibrarySource::openContainer(const AVInputFormat* format, const std::str
     const int index = av_find_best_stream(context_, AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0);
     if (index < 0)
         return cannotOpen;
-    for (unsigned i = 0; i < context_->nb_streams; ++i)
-        context_->streams[i]->discard = int(i) == index ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
+    video_ = VideoTrack::open(*context_);
+    for (int i = 0; i < int(context_->nb_streams); ++i) {
+        const bool isUsed = i == index || (video_ && i == video_->streamIndex());
+        context_->streams[i]->discard = isUsed ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
+    }
     stream_ = context_->streams[index];
     audio_ = describeStream(*stream_);
     if (audio_.codec == 0)
@@ -139,6 +142,9 @@ void LibrarySource::describeLength() {
         if (audio_.totalFrames > most)
             audio_.totalFrames = 0;
     }
+    if (video_)
+        video_->setOrigin(av_rescale_q(firstTimestamp_, stream_->time_base, {1, 1000}) +
+                          av_rescale(audio_.skipFrames, 1000, rate));
     if (audio_.totalFrames > 0)
         frames = audio_.totalFrames;
     audio_.durationMs = av_rescale(frames, 1000, rate);
@@ -172,6 +178,8 @@ int32_t LibrarySource::nextPacket() {
             return ended;
         if (result < 0)
             ++damaged;
+        else if (video_ && packet_->stream_index == video_->streamIndex())
+            video_->add(*packet_);
         else if (packet_->stream_index == stream_->index && packet_->size > 0 &&
                  packet_->pts != AV_NOPTS_VALUE)
             return 0;
@@ -191,7 +199,12 @@ int64_t LibrarySource::firstSampleOf(const AVPacket& packet) const {
 }
 
 int32_t LibrarySource::read(MediaFrame& frame) {
-    if (const int32_t code = nextPacket())
+    const int32_t code = nextPacket();
+    if (video_ && video_->take(frame)) {
+        packetWaits_ = code == 0;
+        return 0;
+    }
+    if (code != 0)
         return code;
     frame.kind = MediaFrame::Kind::audio;
     frame.firstSample = firstSampleOf(*packet_);
@@ -243,6 +256,8 @@ int32_t LibrarySource::seekToSample(int64_t sample) {
         const int64_t from = std::max<int64_t>(sample - ahead, 0);
         const int64_t timestamp = firstTimestamp_ + av_rescale_q(from, {1, int(rate)}, stream_->time_base);
         packetWaits_ = false;
+        if (video_)
+            video_->clear();
         if (av_seek_frame(context_, stream_->index, timestamp, AVSEEK_FLAG_BACKWARD) < 0)
             continue;
         int32_t code = nextPacket();

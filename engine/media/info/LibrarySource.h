@@ -3,6 +3,7 @@
 #include "AvioInput.h"
 #include "ContainerFormat.h"
 #include "MediaSource.h"
+#include "VideoTrack.h"
 
 #include <functional>
 
@@ -24,7 +25,7 @@ public:
     ~LibrarySource() override;
 
     const AudioStream& audio() const override { return audio_; }
-    const VideoStream* video() const override { return nullptr; }
+    const VideoStream* video() const override { return video_ ? &video_->description() : nullptr; }
     int64_t size() const override { return input_.reader().size(); }
     int64_t firstFrameOffset() const override { return firstFrameOffset_; }
     int32_t read(MediaFrame& frame) override;
@@ -53,10 +54,11 @@ private:
     AVStream* stream_ = nullptr;
     bool packetWaits_ = false; // packet_ holds the next frame
     int64_t firstTimestamp_ = 0;
-    int64_t timeOrigin_ = 0; // where the timestamps now count from: first sample 0
+    int64_t timeOrigin_ = 0;  // where the timestamps now count from: first sample 0
     int64_t frameLength_ = 0; // of the first frame, in sample frames
     int64_t firstFrameOffset_ = 0;
     AudioStream audio_;
+    std::unique_ptr<VideoTrack> video_;
     int frameRate_ = -1; // as the frame headers of an MP3 number it
     bool isConstantRate_ = true;
 };

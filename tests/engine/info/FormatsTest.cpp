@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 
 namespace tonvale {
 namespace {
@@ -149,6 +150,35 @@ TEST_P(Formats, SeekAndReadEqualsReadingThrough) {
             EXPECT_TRUE(soundFrom(all, first, audio) == soundFrom(rest, first, audio));
         }
     }
+}
+
+TEST(Video, PicturesComeInTheOrderOfTheFile) {
+    const auto source = openSource(test::soundFile(
+        "film.mp4", "-f lavfi -i testsrc=size=64x48:rate=25:duration=4 -c:v libx264 -g 25 -c:a aac -shortest",
+        4));
+    ASSERT_TRUE(source && source->video());
+    EXPECT_EQ(source->video()->codec, fourCC("H264"));
+    EXPECT_EQ(source->video()->width, 64u);
+    const std::vector<uint8_t> startCode{0, 0, 0, 1};
+    EXPECT_TRUE(std::ranges::equal(source->video()->configuration | std::views::take(4), startCode));
+    for (const int64_t timeMs : {0, 2000}) {
+        ASSERT_EQ(source->seek(timeMs), 0);
+        int pictures = 0;
+        int64_t soundMs = timeMs;
+        for (const MediaFrame& frame : readToEnd(*source)) {
+            if (frame.kind == MediaFrame::Kind::audio) {
+                soundMs = frame.timeMs;
+                continue;
+            }
+            ++pictures;
+            EXPECT_NEAR(double(frame.timeMs), double(soundMs), 1100); // a muxer's interleaving
+            EXPECT_TRUE(
+                std::ranges::equal(frame.data | std::views::take(3), startCode | std::views::drop(1)) ||
+                std::ranges::equal(frame.data | std::views::take(4), startCode));
+        }
+        EXPECT_NEAR(pictures, (4000 - timeMs) / 40, 30);
+    }
+    EXPECT_FALSE(openSource(test::soundFile("aac.m4a", "-c:a aac"))->video());
 }
 
 // A playlist of addresses plays over HTTP; as a file it may open nothing.
