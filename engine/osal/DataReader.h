@@ -15,6 +15,7 @@ public:
     virtual int64_t size() const = 0; // -1: unknown
     virtual int32_t httpStatus() const { return 0; }
     virtual bool isLocal() const { return true; } // reading anywhere costs next to nothing
+    virtual bool canSeek() const { return true; } // false: each read goes on where the last one ended
 };
 
 // Reads on until `size` bytes, the end or a failure; the bytes had.

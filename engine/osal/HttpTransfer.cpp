@@ -5,8 +5,10 @@
 #include <cctype>
 #include <charconv>
 #include <curl/curl.h>
+#include <fcntl.h>
 #include <mutex>
 #include <new>
+#include <optional>
 #include <string_view>
 #include <utility>
 
@@ -167,8 +169,29 @@ struct HttpTransfer::Handles {
             throw std::bad_alloc();
     }
     ~Handles() {
+        curl_multi_remove_handle(multi, easy);
         curl_easy_cleanup(easy);
         curl_multi_cleanup(multi);
+    }
+
+    // How the transfer ended; nothing when it was stopped or made no progress for too long.
+    std::optional<CURLcode> run(const Clock::time_point& lastProgress, std::chrono::milliseconds patience,
+                                const std::stop_token& stop) {
+        curl_multi_add_handle(multi, easy);
+        const std::stop_callback wake(stop, [this] { curl_multi_wakeup(multi); });
+        while (!stop.stop_requested()) {
+            int running = 0;
+            curl_multi_perform(multi, &running);
+            int left = 0;
+            if (const CURLMsg* message = curl_multi_info_read(multi, &left))
+                return message->data.result;
+            const auto rest =
+                std::chrono::ceil<std::chrono::milliseconds>(lastProgress + patience - Clock::now());
+            if (rest.count() <= 0)
+                break;
+            curl_multi_poll(multi, nullptr, 0, int(rest.count()), nullptr);
+        }
+        return {};
     }
 };
 
@@ -184,7 +207,6 @@ HttpTransfer::End HttpTransfer::get(const Request& request,
                                     const std::function<bool(const uint8_t*, size_t)>& onBytes,
                                     const std::stop_token& stop) {
     CURL* easy = handles_->easy;
-    CURLM* multi = handles_->multi;
     Exchange exchange{easy, onAnswer, onBytes, {}, {}, {}, {}};
 
     curl_easy_reset(easy);
@@ -209,36 +231,34 @@ HttpTransfer::End HttpTransfer::get(const Request& request,
         curl_easy_setopt(easy, CURLOPT_HTTPHEADER, headers);
     }
 
-    curl_multi_add_handle(multi, easy);
-    End end = End::cancelled;
-    {
-        const std::stop_callback wake(stop, [multi] { curl_multi_wakeup(multi); });
-        while (!stop.stop_requested()) {
-            int running = 0;
-            curl_multi_perform(multi, &running);
-            int left = 0;
-            if (const CURLMsg* message = curl_multi_info_read(multi, &left)) {
-                const CURLcode result = message->data.result;
-                if (result == CURLE_OK)
-                    end = exchange.tellAnswer() ? End::complete : End::refused; // an answer without a body
-                else if (exchange.refused)
-                    end = End::refused;
-                else
-                    end = mayPass(result) ? End::broken : End::impossible;
-                break;
-            }
-            const auto patience = exchange.lastProgress + request.patience - Clock::now();
-            if (patience <= Clock::duration::zero()) {
-                end = End::broken;
-                break;
-            }
-            const auto wait = std::chrono::ceil<std::chrono::milliseconds>(patience);
-            curl_multi_poll(multi, nullptr, 0, int(wait.count()), nullptr);
-        }
-    }
-    curl_multi_remove_handle(multi, easy);
+    const std::optional<CURLcode> result = handles_->run(exchange.lastProgress, request.patience, stop);
+    curl_multi_remove_handle(handles_->multi, easy);
     curl_slist_free_all(headers);
-    return stop.stop_requested() ? End::cancelled : end;
+    if (stop.stop_requested())
+        return End::cancelled;
+    if (result == CURLE_OK)
+        return exchange.tellAnswer() ? End::complete : End::refused; // perhaps an answer without a body
+    if (exchange.refused)
+        return End::refused;
+    return !result || mayPass(*result) ? End::broken : End::impossible;
+}
+
+int HttpTransfer::connectTo(const std::string& host, int port, std::chrono::milliseconds patience,
+                            const std::stop_token& stop) {
+    const HttpTransfer transfer;
+    CURL* easy = transfer.handles_->easy;
+    curl_easy_setopt(easy, CURLOPT_URL, ("http://" + host + ":" + std::to_string(port)).c_str());
+    curl_easy_setopt(easy, CURLOPT_CONNECT_ONLY, 1L);
+    curl_easy_setopt(easy, CURLOPT_NOPROXY, "*");
+    curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);
+    curl_socket_t active = CURL_SOCKET_BAD;
+    if (transfer.handles_->run(Clock::now(), patience, stop) != CURLE_OK ||
+        curl_easy_getinfo(easy, CURLINFO_ACTIVESOCKET, &active) != CURLE_OK || active == CURL_SOCKET_BAD)
+        return -1;
+    const int socket = ::fcntl(active, F_DUPFD_CLOEXEC, 0); // the library closes its own
+    ::fcntl(socket, F_SETFL, ::fcntl(socket, F_GETFL) & ~O_NONBLOCK);
+    return socket;
 }
 
 } // namespace tonvale

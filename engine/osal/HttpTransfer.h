@@ -43,6 +43,10 @@ public:
                           const std::function<bool(const uint8_t*, size_t)>& onBytes,
                           const std::stop_token& stop);
 
+    // A connected TCP socket for another protocol, or -1. Ends at once when stopped.
+    [[nodiscard]] static int connectTo(const std::string& host, int port, std::chrono::milliseconds patience,
+                                       const std::stop_token& stop);
+
 private:
     struct Handles;
     std::unique_ptr<Handles> handles_;

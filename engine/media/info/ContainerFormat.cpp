@@ -70,4 +70,8 @@ ContainerFormat identifyContainer(DataReader& reader, const std::string& address
     return {};
 }
 
+ContainerFormat flashVideo() {
+    return {ContainerFormat::Kind::library, av_find_input_format("flv"), 0};
+}
+
 } // namespace tonvale

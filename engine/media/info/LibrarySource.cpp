@@ -76,7 +76,8 @@ int32_t LibrarySource::openContainer(const AVInputFormat* format, const std::str
     // would only look for tags at the end, which over a network costs a listener the time of another request.
     const std::string_view name = format->name;
     const bool needsSeeking = name.starts_with("mov") || name == "ape" || name == "flv" || name == "mpegts";
-    input_.allowSeeking(input_.reader().isLocal() || needsSeeking);
+    const bool canSeek = input_.reader().canSeek();
+    input_.allowSeeking(canSeek && (input_.reader().isLocal() || needsSeeking));
     AVDictionary* options = nullptr;
     if (name == "hls")
         av_dict_set(&options, "http_persistent", "0", 0); // would take our input for one of its own
@@ -84,7 +85,7 @@ int32_t LibrarySource::openContainer(const AVInputFormat* format, const std::str
     av_dict_free(&options);
     if (opened < 0 || avformat_find_stream_info(context_, nullptr) < 0)
         return cannotOpen;
-    input_.allowSeeking(true);
+    input_.allowSeeking(canSeek);
 
     const int index = av_find_best_stream(context_, AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0);
     if (index < 0)

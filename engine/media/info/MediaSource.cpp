@@ -6,6 +6,7 @@
 #include "ContainerFormat.h"
 #include "HttpWindowReader.h"
 #include "LibrarySource.h"
+#include "RtmpReader.h"
 #include "ScrambledFile.h"
 
 #include <strings.h>
@@ -84,13 +85,16 @@ MediaSource::Opened MediaSource::open(const MediaRequest& request,
             reader = std::make_unique<HttpWindowReader>(settings(request.address), stop);
         else
             reader = std::make_unique<CachedHttpReader>(settings(request.address), request.cachePath, stop);
+    } else if (request.address.starts_with("rtmp://")) {
+        reader = RtmpReader::open(request.address, request.patience, stop);
     } else {
         reader = openLocalFile(localPath(request.address));
     }
     if (!reader)
         return MediaFailure{source_result::cannotOpen};
 
-    const ContainerFormat format = identifyContainer(*reader, request.address);
+    const ContainerFormat format =
+        !reader->canSeek() ? flashVideo() : identifyContainer(*reader, request.address);
     switch (format.kind) {
     case ContainerFormat::Kind::library:
         return LibrarySource::open(std::move(reader), format, request.address, std::move(openNested),

@@ -2,6 +2,7 @@
 #include "OpenedSource.h"
 #include "SampleFiles.h"
 
+#include <cstdlib>
 #include <future>
 
 namespace tonvale {
@@ -71,6 +72,34 @@ TEST(HttpSources, OpeningEndsAtOnceWhenStopped) {
     stop.request_stop();
     ASSERT_EQ(opening.wait_for(1s), std::future_status::ready);
     EXPECT_TRUE(std::holds_alternative<MediaFailure>(opening.get()));
+}
+
+// ffmpeg serves one listener, as a live stream.
+TEST(RtmpSources, GiveTheirSound) {
+    const std::string song = test::soundFile("live.flv", "-c:a aac", 3);
+    // A port that was free a moment ago.
+    const std::string address = "rtmp" + test::FileServer().address("/live/song").substr(4);
+    auto serving = std::async(std::launch::async, [&] {
+        const std::string command =
+            "ffmpeg -v quiet -nostdin -i " + song + " -c copy -f flv -listen 1 " + address;
+        return std::system(command.c_str());
+    });
+    // The server starts to listen at some time and doesn't say when.
+    MediaSource::Opened opened;
+    const auto latest = std::chrono::steady_clock::now() + 20s;
+    do
+        opened = MediaSource::open({address, {}, 2s}, nullptr, {});
+    while (std::holds_alternative<MediaFailure>(opened) && std::chrono::steady_clock::now() < latest);
+    ASSERT_TRUE(std::holds_alternative<std::unique_ptr<MediaSource>>(opened));
+    MediaSource& source = *std::get<std::unique_ptr<MediaSource>>(opened);
+    EXPECT_EQ(source.audio().codec, fourCC(" AAC"));
+    MediaFrame frame;
+    int frames = 0;
+    while (source.read(frame) == 0)
+        ++frames;
+    EXPECT_NEAR(frames, 130, 3);
+    opened = {};
+    serving.wait();
 }
 
 } // namespace
