@@ -127,10 +127,9 @@ private:
                 levels.noise[m] *= highest / levels.gain[m];
                 levels.gain[m] = highest;
             }
-            // Noise neither joins a sinusoid nor a transient.
-            if (levels.sinusoid[m] > 0 || envelope.transient)
-                levels.noise[m] = 0;
-            reached += current[m] * levels.gain[m] + levels.sinusoid[m] + levels.noise[m];
+            reached += current[m] * levels.gain[m] + levels.sinusoid[m];
+            if (levels.sinusoid[m] == 0 && !envelope.transient)
+                reached += levels.noise[m];
         }
         const float boost = reached > 0 ? std::min(wantedSum / reached, highestBoost) : 1;
         for (int m = from; m < to; ++m) {
@@ -218,6 +217,7 @@ void kwHFAdj(QmfMatrix& matrix, const SbrHeaderParams& header, const SbrBandTabl
                 storeFour(re + n, loadFour(re + n) * factor);
                 storeFour(im + n, loadFour(im + n) * factor);
             }
+            // Noise neither joins a sinusoid nor a transient.
             if (levels.sinusoid[m] > 0) {
                 addSinusoid(re, im, envelope.count, levels.sinusoid[m], data.sinusoidPhase, band % 2 != 0);
             } else if (!envelope.transient) {
