@@ -59,7 +59,8 @@ int32_t AacDecoder::decodeNext() {
 }
 
 int32_t AacDecoder::openPacket() {
-    if (!anyDecoded && isAdifHeader(input.unread()))
+    // An ADIF file starts with it, and is read from its start after each seek.
+    if ((!anyDecoded || form == StreamForm::adif) && isAdifHeader(input.unread()))
         return openAdif();
     switch (form) {
     case StreamForm::adts:

@@ -153,12 +153,18 @@ int32_t FrameDecoder::decodeChannels(Block& block) {
     if (block.decoded + element.channels > block.stream.channels)
         return result::syntaxError;
     const BandTable& bands = bandTable(sampleRateIndex(block.stream.rate));
-    decodeStereo(bands, element);
+    for (int c = 0; c < element.channels; ++c)
+        if (auto& channel = channels[block.decoded + c]; !channel)
+            channel = std::make_unique<Channel>();
+
+    decodeMidSide(bands, element);
+    if (block.stream.objectType == object_type::main)
+        for (int c = 0; c < element.channels; ++c)
+            predictLines(bands, element.channel[c], *channels[block.decoded + c]);
+    decodeIntensity(bands, element);
     noise.apply(bands, element);
     for (int c = 0; c < element.channels; ++c) {
         const int index = block.decoded + c;
-        if (!channels[index])
-            channels[index] = std::make_unique<Channel>();
         if (block.stream.channels == 1 || block.options.output.selects(block.layout.positionOfChannel(index)))
             synthesise(bands, block.stream.objectType, element.channel[c], *channels[index]);
         else
@@ -169,13 +175,14 @@ int32_t FrameDecoder::decodeChannels(Block& block) {
     return codec_result::ok;
 }
 
+void FrameDecoder::predictLines(const BandTable& bands, ChannelStream& stream, Channel& channel) {
+    if (!channel.mainPrediction)
+        channel.mainPrediction = std::make_unique<MainPrediction>();
+    channel.mainPrediction->apply(bands, stream);
+}
+
 void FrameDecoder::synthesise(const BandTable& bands, int objectType, ChannelStream& stream,
                               Channel& channel) {
-    if (objectType == object_type::main) {
-        if (!channel.mainPrediction)
-            channel.mainPrediction = std::make_unique<MainPrediction>();
-        channel.mainPrediction->apply(bands, stream);
-    }
     if (objectType == object_type::longTermPrediction) {
         if (!channel.longTermPrediction)
             channel.longTermPrediction = std::make_unique<LongTermPrediction>();

@@ -57,6 +57,7 @@ private:
     [[nodiscard]] bool readElement(BitReader& reader, const StreamParameters& stream, int gainOffset,
                                    bool pair);
     [[nodiscard]] int32_t decodeChannels(Block& block);
+    static void predictLines(const BandTable& bands, ChannelStream& stream, Channel& channel);
     static void synthesise(const BandTable& bands, int objectType, ChannelStream& stream, Channel& channel);
     void writeSamples(Block& block);
 
