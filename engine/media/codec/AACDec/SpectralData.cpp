@@ -11,7 +11,8 @@ namespace tonvale::aac {
 namespace {
 
 constexpr int largestValue = 8191;
-constexpr float overflow = 2147483648.f;
+// Far beyond the loudest sound: only damaged streams come here.
+constexpr float overflow = 2147483648.f * spectrumUnit;
 
 // Two floats side by side.
 uint64_t pair(float first, float second) {
