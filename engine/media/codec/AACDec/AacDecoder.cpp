@@ -111,10 +111,11 @@ int32_t AacDecoder::openAdif() {
 }
 
 int32_t AacDecoder::openAdts() {
-    AdtsSync::Found found = adts.find(input.unread(), !anyDelivered);
-    if (!found.header && input.dropCarried())
+    AdtsSync::Found found;
+    do { // more bytes may show when some from earlier inputs have gone
         found = adts.find(input.unread(), !anyDelivered);
-    input.consume(found.skipped);
+        input.consume(found.skipped);
+    } while (!found.header && found.skipped > 0);
     if (!found.header || found.header->frameLength > input.unread().size())
         return needMoreInput;
     const AdtsHeader& header = *found.header;

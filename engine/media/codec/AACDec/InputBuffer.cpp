@@ -43,12 +43,4 @@ void InputBuffer::carryOver() {
     place = 0;
 }
 
-bool InputBuffer::dropCarried() {
-    if (!readingCarried)
-        return false;
-    carried.clear();
-    readingCarried = false;
-    return true;
-}
-
 } // namespace tonvale::aac

@@ -22,9 +22,6 @@ public:
     // need, they are dropped.
     void carryOver();
 
-    // Forgets what came from earlier inputs. False: there is nothing of that kind.
-    bool dropCarried();
-
     void clear() { *this = {}; }
 
 private:
