@@ -34,8 +34,9 @@ public:
     bool flag() { return read(1) != 0; }
 
     void skip(size_t bits) { seek(position() + bits); }
-    // To the next whole byte, counted from the first byte given.
-    void alignToByte() { seek((position() + 7) / 8 * 8); }
+    // Whole bytes are counted from here on, not from the first byte given.
+    void startBytesHere() { byteStart_ = position() % 8; }
+    void alignToByte() { skip((byteStart_ - position()) % 8); }
 
     size_t position() const { return static_cast<size_t>(next_ - begin_) * 8 + zeros_ - cached_; }
     size_t size() const { return static_cast<size_t>(end_ - begin_) * 8; }
@@ -78,6 +79,7 @@ private:
     const uint8_t* end_ = nullptr;
     uint64_t cache_ = 0;
     unsigned cached_ = 0;
+    size_t byteStart_ = 0;
     size_t zeros_ = 0; // bits delivered from beyond the end, cached ones included
 };
 
