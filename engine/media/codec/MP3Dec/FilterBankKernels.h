@@ -174,13 +174,15 @@ void hybridBank(Spectrum& spectrum, const GranuleShape& shape, Overlap& overlap,
                     samples[i] = select(isLow, low[i], samples[i]);
             }
             for (int i = 0; i < linesPerBand; ++i) {
-                out[i] = (out[i] + samples[i]).clamped(sampleLimit);
+                out[i] = out[i] + samples[i];
                 samples[linesPerBand + i].store(&overlap.sample[i][band]);
             }
         } else if (band < overlap.bands) {
             for (int i = 0; i < linesPerBand; ++i)
                 Lanes::all(0).store(&overlap.sample[i][band]);
         }
+        for (int i = 0; i < linesPerBand; ++i)
+            out[i] = out[i].clamped(sampleLimit);
         FreqInvert(out, band);
         for (int i = 0; i < wholeVectors; i += 8)
             Lanes::storeTransposed(out + i, slots + band * SubbandFrame::stride + i, SubbandFrame::stride);

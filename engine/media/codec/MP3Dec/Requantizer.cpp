@@ -28,16 +28,19 @@ const auto kwMP3DecRqTab = [] {
 // 2^(k/4) with 30 fraction bits.
 constexpr uint64_t root_table[4] = {0x40000000, 0x4c1bf829, 0x5a82799a, 0x6ba27e65};
 
-// Below the first all small values round to nothing; the global gain goes no higher than the last.
+// Below the first all small values come out alike; the global gain goes no higher than the last.
 constexpr int lowestExponent = -128, highestExponent = 45;
 
 } // namespace
 
+// Even the faintest line counts one: intensity stereo asks where the lines end.
 int32_t requantized(int x, int exponent) {
+    if (x == 0)
+        return 0;
     const uint32_t entry = kwMP3DecRqTab[x];
     const int shift = 30 + 28 - fractionBits - static_cast<int>(entry >> mantissaBits) - (exponent >> 2);
     if (shift >= 60)
-        return 0;
+        return 1;
     const uint64_t product = (entry & ((1u << mantissaBits) - 1)) * root_table[exponent & 3];
     if (shift <= 0)
         return product ? lineLimit : 0;
