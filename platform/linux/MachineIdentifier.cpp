@@ -17,8 +17,8 @@ QString readIdentifier() {
         // machine-id(5) asks for a keyed digest instead of the identifier itself.
         const auto machine = file.readAll().trimmed();
         if (machine.size() == 32) {
-            const auto digest = QMessageAuthenticationCode::hash(machine, paths::bundleIdentifier().toLatin1(),
-                                                                 QCryptographicHash::Sha256);
+            const auto digest = QMessageAuthenticationCode::hash(
+                machine, paths::bundleIdentifier().toLatin1(), QCryptographicHash::Sha256);
             return QUuid::fromRfc4122(digest.first(16)).toString(QUuid::WithoutBraces).toUpper();
         }
     }

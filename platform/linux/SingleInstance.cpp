@@ -26,7 +26,8 @@ class ApplicationAdaptor : public QDBusAbstractAdaptor {
     Q_OBJECT
     Q_CLASSINFO("D-Bus Interface", "org.freedesktop.Application")
 public:
-    explicit ApplicationAdaptor(SingleInstance* instance) : QDBusAbstractAdaptor(instance), m_instance(instance) {}
+    explicit ApplicationAdaptor(SingleInstance* instance)
+        : QDBusAbstractAdaptor(instance), m_instance(instance) {}
 
 public slots:
     void Activate(const QVariantMap& /*platformData*/) { emit m_instance->activated(); }
@@ -39,7 +40,7 @@ public slots:
     }
 
     void ActivateAction(const QString& name, const QVariantList& /*parameter*/,
-                                  const QVariantMap& /*platformData*/) {
+                        const QVariantMap& /*platformData*/) {
         emit m_instance->actionRequested(name);
     }
 
@@ -61,12 +62,14 @@ bool SingleInstance::claim(const QStringList& files) {
         return true;
     bus.unregisterObject(objectPath());
 
-    auto call = QDBusMessage::createMethodCall(paths::bundleIdentifier(), objectPath(), applicationInterface,
-                                               files.isEmpty() ? QStringLiteral("Activate") : QStringLiteral("Open"));
+    auto call =
+        QDBusMessage::createMethodCall(paths::bundleIdentifier(), objectPath(), applicationInterface,
+                                       files.isEmpty() ? QStringLiteral("Activate") : QStringLiteral("Open"));
     if (!files.isEmpty()) {
         QStringList uris;
         for (const auto& file : files)
-            uris << (file.startsWith(u'/') ? QUrl::fromLocalFile(file) : QUrl(file)).toString(QUrl::FullyEncoded);
+            uris << (file.startsWith(u'/') ? QUrl::fromLocalFile(file) : QUrl(file))
+                        .toString(QUrl::FullyEncoded);
         call << uris;
     }
     call << QVariantMap();

@@ -41,6 +41,7 @@ class PortalColorScheme : public QObject {
     Q_OBJECT
 public:
     explicit PortalColorScheme(QObject* parent) : QObject(parent) {
+        qRegisterMetaType<QDBusVariant>(); // or the slot's signature is not understood
         auto bus = QDBusConnection::sessionBus();
         bus.connect(portalService, portalPath, portalSettings, QStringLiteral("SettingChanged"), this,
                     SLOT(settingChanged(QString, QString, QDBusVariant)));
