@@ -1,6 +1,7 @@
 #include "DevelopmentService.h"
 
 #include "Files.h"
+#include "Gateway.h"
 #include "Pictures.h"
 
 #include <functional>
@@ -129,6 +130,7 @@ void DevelopmentService::send(const httplib::Request& request, httplib::Response
 }
 
 void DevelopmentService::addRoutes() {
+    m_gateway = std::make_unique<Gateway>(*this);
     m_server.Get(R"(/(app|audio)/(.+))", [this](const auto& request, auto& response) {
         const auto file = readFile(request.matches[1], request.matches[2]);
         if (file)
