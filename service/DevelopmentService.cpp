@@ -2,6 +2,7 @@
 
 #include "Files.h"
 #include "Gateway.h"
+#include "GatewayMusic.h"
 #include "Pictures.h"
 
 #include <functional>
@@ -52,6 +53,7 @@ DevelopmentService::DevelopmentService(int port) {
         m_port = port;
     if (m_port <= 0)
         throw std::runtime_error("port " + std::to_string(port) + " is taken");
+    addMusicApis(*m_gateway, baseUrl());
     m_thread = std::thread([this] { m_server.listen_after_bind(); });
     while (!m_server.is_running())
         std::this_thread::yield();

@@ -30,6 +30,15 @@ TEST_F(LQHTTPManagerTest, CallsAnApiAndReceivesItsInnerData) {
                 testing::StartsWith("/gw/music.hello/1.0?type=originaljson&rnd="));
 }
 
+TEST_F(LQHTTPManagerTest, ReachesTheMusic) {
+    const QString lists = "wexo.nimbara.music.list.collectservice.";
+    const int list = call(lists + "createcollect", {{"title", "远行"}}).data->toMap()["listId"].toInt();
+    call(lists + "addsongs", {{"listId", list}, {"songIds", QVariantList{1002, 1009}}});
+    const auto songs = call(lists + "getcollectsongs", {{"listId", list}}).data->toMap()["songs"].toList();
+    ASSERT_EQ(songs.size(), 2);
+    EXPECT_EQ(songs[1].toMap()["songName"], "远山");
+}
+
 TEST_F(LQHTTPManagerTest, AnswersWithoutDataGiveNone) {
     GatewayAnswer answer = GatewayAnswer::success();
     answer.data = {};
