@@ -4,6 +4,7 @@
 #include "Gateway.h"
 #include "GatewayMusic.h"
 #include "Pictures.h"
+#include "Telemetry.h"
 
 #include <functional>
 #include <stdexcept>
@@ -133,6 +134,7 @@ void DevelopmentService::send(const httplib::Request& request, httplib::Response
 
 void DevelopmentService::addRoutes() {
     m_gateway = std::make_unique<Gateway>(*this);
+    m_telemetry = std::make_unique<Telemetry>(m_server);
     m_server.Get(R"(/(app|audio)/(.+))", [this](const auto& request, auto& response) {
         const auto file = readFile(request.matches[1], request.matches[2]);
         if (file)

@@ -3,6 +3,7 @@
 #include "Transport/CookieStore.h"
 
 #include <QCoreApplication>
+#include <QMutex>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QPointer>
@@ -19,40 +20,54 @@ struct VNSDKConnection::State {
 
 namespace {
 
-// Owns the thread and the one access manager on it; both end with the application.
+// The network thread and the one access manager on it. Both end with the
+// application; what is under way then fails, and so does all that comes later.
 class Network : public QObject {
 public:
     static Network& instance() {
-        static Network* network = [] {
-            auto* created = new Network;
-            qAddPostRoutine([] { delete network; });
-            return created;
-        }();
-        return *network;
+        static Network& network = *new Network; // callers may outlive the application object
+        return network;
     }
 
-    QNetworkAccessManager& manager() { return *m_manager; }
+    // Runs the task on the network thread; false when that has ended.
+    bool run(std::function<void(QNetworkAccessManager&)> task) {
+        const QMutexLocker lock(&m_mutex);
+        if (m_ended)
+            return false;
+        QMetaObject::invokeMethod(
+            this, [this, task = std::move(task)] { task(*m_manager); }, Qt::QueuedConnection);
+        return true;
+    }
 
 private:
     Network() {
         m_thread.setObjectName(QStringLiteral("network"));
         moveToThread(&m_thread);
         m_thread.start();
-        QMetaObject::invokeMethod(
-            this,
-            [this] {
-                m_manager = std::make_unique<QNetworkAccessManager>();
-                m_manager->setCookieJar(new CookieStore(CookieStore::defaultPath()));
-            },
-            Qt::BlockingQueuedConnection);
+        QMetaObject::invokeMethod(this, [this] {
+            m_manager = std::make_unique<QNetworkAccessManager>();
+            m_manager->setCookieJar(new CookieStore(CookieStore::defaultPath()));
+        });
+        qAddPostRoutine([] { instance().end(); });
     }
-    ~Network() override {
-        QMetaObject::invokeMethod(
-            this, [this] { m_manager.reset(); }, Qt::BlockingQueuedConnection);
+
+    void end() {
+        {
+            const QMutexLocker lock(&m_mutex);
+            m_ended = true;
+        }
+        const auto stop = [this] {
+            for (QNetworkReply* reply : m_manager->findChildren<QNetworkReply*>())
+                reply->abort();
+            m_manager.reset();
+        };
+        QMetaObject::invokeMethod(this, stop, Qt::BlockingQueuedConnection);
         m_thread.quit();
         m_thread.wait();
     }
 
+    QMutex m_mutex;
+    bool m_ended = false;
     QThread m_thread;
     std::unique_ptr<QNetworkAccessManager> m_manager;
 };
@@ -107,16 +122,14 @@ std::shared_ptr<VNSDKConnection> VNSDKConnection::start(HttpRequest request, Fin
     auto state = std::make_shared<State>();
     state->request = std::move(request);
     state->finished = std::move(finished);
-    Network& network = Network::instance();
-    QMetaObject::invokeMethod(&network, [state, &network] {
+    const bool running = Network::instance().run([state](QNetworkAccessManager& manager) {
         if (state->cancelled) {
             state->finished = {};
             return;
         }
         const QNetworkRequest request = networkRequest(state->request);
-        QNetworkReply* reply = state->request.body.isEmpty()
-                                   ? network.manager().get(request)
-                                   : network.manager().post(request, state->request.body);
+        QNetworkReply* reply =
+            state->request.body.isEmpty() ? manager.get(request) : manager.post(request, state->request.body);
         state->reply = reply;
         QObject::connect(reply, &QNetworkReply::finished, reply, [state, reply] {
             reply->deleteLater();
@@ -126,13 +139,15 @@ std::shared_ptr<VNSDKConnection> VNSDKConnection::start(HttpRequest request, Fin
                 finished(outcomeOf(*reply));
         });
     });
+    if (!running)
+        std::exchange(state->finished, {})({.failure = HttpOutcome::Failure::Network});
     return std::shared_ptr<VNSDKConnection>(new VNSDKConnection(std::move(state)));
 }
 
 void VNSDKConnection::cancel() {
     if (m_state->cancelled.exchange(true))
         return;
-    QMetaObject::invokeMethod(&Network::instance(), [state = m_state] {
+    Network::instance().run([state = m_state](QNetworkAccessManager&) {
         if (state->reply)
             state->reply->abort();
     });
