@@ -81,7 +81,7 @@ TEST_F(Reports, AreSentOnceTheServiceTakesThem) {
 
     telemetry.reset();
     reportUntil([&] { return !isThere(recent) && !isThere(undated); });
-    EXPECT_EQ(telemetry.events().size(), 2u);
+    ASSERT_EQ(telemetry.events().size(), 2u);
     EXPECT_TRUE(isThere(old));
     EXPECT_TRUE(isThere(other));
 
