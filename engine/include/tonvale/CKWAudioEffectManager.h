@@ -42,7 +42,7 @@ private:
     ~CKWAudioEffectManager();
     struct Private;
     std::unique_ptr<Private> d;
-    friend struct EffectChainAccess; // the player's way to the chain
+    friend class EffectChain; // the way of the player
 };
 
 } // namespace tonvale

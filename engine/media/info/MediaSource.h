@@ -10,8 +10,14 @@
 #include <variant>
 #include <vector>
 
-
 namespace tonvale {
+
+namespace source_result {
+inline constexpr int32_t emptyAddress = -12;
+inline constexpr int32_t cannotOpen = -19; // also: its bytes can't be read any more
+inline constexpr int32_t unknownCodec = -28;
+inline constexpr int32_t ended = -35;
+} // namespace source_result
 
 constexpr uint32_t fourCC(const char (&text)[5]) {
     return uint32_t(uint8_t(text[0])) | uint32_t(uint8_t(text[1])) << 8 | uint32_t(uint8_t(text[2])) << 16 |
@@ -20,24 +26,29 @@ constexpr uint32_t fourCC(const char (&text)[5]) {
 
 // The audio stream that plays: enough to choose, set up and feed its decoder.
 struct AudioStream {
-    uint32_t codec = 0;   // fourCC(" MP3"), " AAC", "ALAC", " AMR", " APE", " DTS", "FLAC", " WMA"; "#WMA" is PCM
+    uint32_t codec =
+        0; // fourCC(" MP3"), " AAC", "ALAC", " AMR", " APE", " DTS", "FLAC", " WMA"; "#WMA" is PCM
     uint32_t subtype = 0; // AAC: fourCC("ADIF"), "ADTS" or "RAW "
     // Codec header for the decoder; bytes are an AAC configuration.
-    std::variant<std::monostate, std::vector<uint8_t>, KWAlacHeader, KWAmrHeader, KWApeHeader, KWFlacHeader, KWWmaHeader>
+    std::variant<std::monostate, std::vector<uint8_t>, KWAlacHeader, KWAmrHeader, KWApeHeader, KWFlacHeader,
+                 KWWmaHeader>
         header;
-    std::vector<uint8_t> cookie; // what KWAlacHeader::cookie points into
+    std::vector<uint8_t> cookie; // what KWAlacHeader::cookie points into, so don't copy one without the other
     KWAudioFormat format;        // as the container tells it; the decoder may know better
     bool floatSamples = false;   // "#WMA" only: samples are 32-bit floats
     int64_t durationMs = 0;      // 0: unknown
     uint32_t skipFrames = 0;     // encoder delay: sample frames to drop at the very start
-    int64_t totalFrames = 0;     // sample frames after that, when the file says so; else 0
+    int64_t totalFrames = 0;     // sample frames after that when an encoder padded the end; else 0
 };
 
 struct MediaFrame {
     enum class Kind { audio, video };
     Kind kind = Kind::audio;
     std::vector<uint8_t> data;
-    int64_t timeMs = 0;
+    int64_t timeMs = 0; // from the first sound heard: below 0 while only encoder delay comes out
+    // Audio: where its sound starts, in sample frames at AudioStream::format.sampleRate counted
+    // from the first one decoded. The exact form of timeMs: sound time 0 is at skipFrames.
+    int64_t firstSample = 0;
     int32_t firstByteOffset = 0;
 };
 
@@ -54,10 +65,10 @@ class MediaSourceObserver {
 public:
     virtual ~MediaSourceObserver() = default;
     virtual void onHttpHeader(int /*status*/) {}
-    virtual void onBufferingStarted() {}           // a read has to wait for the network
+    virtual void onBufferingStarted() {} // a read has to wait for the network
     virtual void onBufferingEnded() {}
     virtual void onBytesReceived(int64_t /*count*/) {}
-    virtual void onStreamCached() {}               // the whole stream is in the cache file, once
+    virtual void onStreamCached() {} // the whole stream is in the cache file, once
 };
 
 struct MediaRequest {
@@ -66,7 +77,7 @@ struct MediaRequest {
 };
 
 struct MediaFailure {
-    int32_t code = 0; // -12 empty address, -19 cannot open or not recognised, ...
+    int32_t code = 0; // of source_result
     int32_t httpStatus = 0;
 };
 
@@ -75,19 +86,20 @@ struct MediaFailure {
 class MediaSource {
 public:
     using Opened = std::variant<std::unique_ptr<MediaSource>, MediaFailure>;
-    [[nodiscard]] static Opened open(const MediaRequest& request, std::shared_ptr<MediaSourceObserver> observer,
-                                     std::stop_token stop);
+    [[nodiscard]] static Opened open(const MediaRequest& request,
+                                     std::shared_ptr<MediaSourceObserver> observer, std::stop_token stop);
 
     virtual ~MediaSource() = default;
     virtual const AudioStream& audio() const = 0;
     virtual const VideoStream* video() const = 0; // null: none
     virtual int64_t size() const = 0;             // bytes of the whole file, -1 unknown
+    virtual int64_t firstFrameOffset() const = 0; // the byte at which the first frame starts
 
-    // 0; -35 at the end; other negative codes: the source failed (httpStatus() then tells more).
+    // 0, or a code of source_result: ended, or cannotOpen (httpStatus() then tells more).
     [[nodiscard]] virtual int32_t read(MediaFrame& frame) = 0;
     virtual int32_t httpStatus() const = 0;
-    // The next frame read is the last one that starts at or before `timeMs`,
-    // or earlier where its decoder needs a run-up: compare MediaFrame::timeMs.
+    // The next frame read is the one that sounds at `timeMs`, or an earlier one where
+    // its decoder needs a run-up: drop what sounds before, by MediaFrame::firstSample.
     [[nodiscard]] virtual int32_t seek(int64_t timeMs) = 0;
 };
 

@@ -1,0 +1,85 @@
+#include "ContainerFormat.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <string_view>
+#include <vector>
+
+extern "C" {
+#include <libavformat/avformat.h>
+}
+
+namespace tonvale {
+namespace {
+
+// Reads until `size` bytes or the end; the bytes had.
+int32_t readFully(DataReader& reader, int64_t position, uint8_t* target, int32_t size) {
+    int32_t had = 0;
+    while (had < size) {
+        const int32_t count = reader.readAt(position + had, target + had, size - had);
+        if (count <= 0)
+            break;
+        had += count;
+    }
+    return had;
+}
+
+// Tags can hold a picture of megabytes, far beyond what a probe looks at.
+int64_t skipId3Tags(DataReader& reader) {
+    int64_t position = 0;
+    std::array<uint8_t, 10> head;
+    while (readFully(reader, position, head.data(), 10) == 10 && std::memcmp(head.data(), "ID3", 3) == 0) {
+        const int64_t size =
+            int64_t(head[6] & 0x7f) << 21 | (head[7] & 0x7f) << 14 | (head[8] & 0x7f) << 7 | (head[9] & 0x7f);
+        const bool hasFooter = head[5] & 0x10;
+        position += 10 + size + (hasFooter ? 10 : 0);
+    }
+    return position;
+}
+
+bool isPlayable(const AVInputFormat& format) {
+    static constexpr std::string_view names[] = {
+        "mp3", "aac",    "wav", "w64", "amr", "flac", "mov,mp4,m4a,3gp,3g2,mj2",
+        "flv", "mpegts", "hls", "dts", "ape"};
+    return std::ranges::find(names, std::string_view(format.name)) != std::end(names);
+}
+
+std::string extensionOf(std::string address) {
+    address.resize(std::min(address.find_first_of("?#"), address.size()));
+    const size_t dot = address.rfind('.');
+    return dot == std::string::npos || address.find('/', dot) != std::string::npos ? "" : address.substr(dot);
+}
+
+} // namespace
+
+ContainerFormat identifyContainer(DataReader& reader, const std::string& address) {
+    static constexpr uint8_t asfHeader[16] = {0x30, 0x26, 0xb2, 0x75, 0x8e, 0x66, 0xcf, 0x11,
+                                              0xa6, 0xd9, 0x00, 0xaa, 0x00, 0x62, 0xce, 0x6c};
+    using Kind = ContainerFormat::Kind;
+    const int64_t start = skipId3Tags(reader);
+
+    std::vector<uint8_t> bytes;
+    // Small first, so that a slow network is not waited for when the first kilobytes tell.
+    for (int32_t wanted = 4 * 1024; wanted <= 256 * 1024; wanted *= 8) {
+        bytes.assign(size_t(wanted) + AVPROBE_PADDING_SIZE, 0);
+        const int32_t had = readFully(reader, start, bytes.data(), wanted);
+        if (had >= 16 && std::memcmp(bytes.data(), asfHeader, 16) == 0)
+            return {Kind::asf, nullptr, start};
+        if (had >= 5 && std::memcmp(bytes.data(), "ADIF", 4) == 0)
+            return {Kind::adif, nullptr, start};
+
+        const bool last = had < wanted || wanted * 8 > 256 * 1024;
+        const std::string name = last ? "x" + extensionOf(address) : "";
+        AVProbeData probe{name.c_str(), bytes.data(), had, nullptr};
+        int score = 0;
+        const AVInputFormat* format = av_probe_input_format3(&probe, 1, &score);
+        if (format && isPlayable(*format) && score > (last ? 0 : AVPROBE_SCORE_RETRY))
+            return {Kind::library, format, start};
+        if (last)
+            break;
+    }
+    return {};
+}
+
+} // namespace tonvale

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "AvioInput.h"
+#include "ContainerFormat.h"
+#include "MediaSource.h"
+
+struct AVFormatContext;
+struct AVPacket;
+struct AVStream;
+
+namespace tonvale {
+
+// Every container that libavformat takes apart into what our decoders expect.
+class LibrarySource : public MediaSource {
+public:
+    [[nodiscard]] static Opened open(std::unique_ptr<DataReader> reader, const ContainerFormat& format,
+                                     std::stop_token stop);
+    ~LibrarySource() override;
+
+    const AudioStream& audio() const override { return audio_; }
+    const VideoStream* video() const override { return nullptr; }
+    int64_t size() const override { return input_.reader().size(); }
+    int64_t firstFrameOffset() const override { return firstFrameOffset_; }
+    int32_t read(MediaFrame& frame) override;
+    int32_t httpStatus() const override { return input_.reader().httpStatus(); }
+    int32_t seek(int64_t timeMs) override;
+
+private:
+    LibrarySource(std::unique_ptr<DataReader> reader, int64_t start, std::stop_token stop);
+    int32_t openContainer(const AVInputFormat* format);
+    void describeLength();
+    int32_t nextPacket();
+    int64_t firstSampleOf(const AVPacket& packet) const;
+    int32_t seekToSample(int64_t sample);
+
+    std::stop_token stop_;
+    AvioInput input_;
+    AVFormatContext* context_ = nullptr;
+    AVPacket* packet_ = nullptr;
+    AVStream* stream_ = nullptr;
+    bool packetWaits_ = false; // packet_ holds the next frame
+    int64_t firstTimestamp_ = 0;
+    int64_t frameLength_ = 0; // of the first frame, in sample frames
+    int64_t firstFrameOffset_ = 0;
+    AudioStream audio_;
+};
+
+} // namespace tonvale

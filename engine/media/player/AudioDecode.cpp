@@ -1,0 +1,159 @@
+#include "AudioDecode.h"
+
+#include <algorithm>
+
+namespace tonvale {
+namespace {
+
+using namespace codec_result;
+
+constexpr int32_t ended = -35;
+constexpr size_t stepFrames = 20480;
+// More than any decoder delivers at once: a FLAC frame of 65,535 frames, 8 channels, 24 bits.
+constexpr size_t largestOutput = 65535 * 8 * 3;
+constexpr size_t usualOutput = 192 * 1024;
+constexpr int callsPerStep = 1000;
+
+constexpr uint32_t aacStreamForm = 0x2020002;
+
+size_t frameSize(const KWAudioFormat& format) {
+    return size_t(format.channels) * (format.bitsPerSample / 8);
+}
+
+} // namespace
+
+CKWAudioDecode::CKWAudioDecode(MediaSource& source) : source_(source) {}
+
+int32_t CKWAudioDecode::open() {
+    const AudioStream& stream = source_.audio();
+    if (const int32_t code = plugin_.initPlugin(stream); code != ok)
+        return code;
+    if (stream.codec == fourCC(" AAC")) {
+        for (const auto& [subtype, form] :
+             {std::pair(fourCC("ADIF"), 2), std::pair(fourCC("ADTS"), 1), std::pair(fourCC("RAW "), 0)}) {
+            if (stream.subtype == subtype)
+                plugin_.setParam(aacStreamForm, &form);
+        }
+    }
+    if (plugin_.getParam(codec_param::format, &format_) != ok || format_.sampleRate == 0 ||
+        format_.channels == 0) {
+        format_ = stream.format;
+        if (stream.codec != fourCC("#WMA"))
+            format_.bitsPerSample = 16;
+        plugin_.setParam(codec_param::format, &format_);
+    }
+    wantedFrom_ = stream.skipFrames;
+    wantedTo_ = stream.totalFrames > 0 ? stream.skipFrames + stream.totalFrames : 0;
+    const bool large = stream.codec == fourCC("FLAC") || stream.codec == fourCC("ALAC");
+    pcm_.resize(large ? largestOutput : usualOutput);
+    return ok;
+}
+
+int32_t CKWAudioDecode::seek(int64_t timeMs) {
+    const AudioStream& stream = source_.audio();
+    if (const int32_t code = source_.seek(timeMs); code != ok)
+        return code;
+    plugin_.resetPlugin();
+    if (converter_)
+        converter_->reset();
+    hungry_ = true;
+    fed_.clear();
+    located_ = false;
+    wantedFrom_ = stream.skipFrames + timeMs * stream.format.sampleRate / 1000;
+    return ok;
+}
+
+int32_t CKWAudioDecode::read(std::vector<int16_t>& samples) {
+    const size_t enough = samples.size() + stepFrames * 2;
+    for (int calls = 0; samples.size() < enough; ++calls) {
+        if (calls == callsPerStep) {
+            plugin_.resetPlugin();
+            hungry_ = true;
+            return samples.empty() ? needMoreInput : ok;
+        }
+        int32_t code = hungry_ ? feed() : ok;
+        if (code == ok)
+            code = take(samples);
+        if (code == ended && converter_)
+            converter_->finish(samples);
+        if (code != ok)
+            return code;
+    }
+    return ok;
+}
+
+int32_t CKWAudioDecode::feed() {
+    do {
+        if (const int32_t code = source_.read(frame_); code != ok)
+            return code;
+    } while (frame_.kind != MediaFrame::Kind::audio);
+    KWBuffer input;
+    input.size = int32_t(frame_.data.size());
+    input.data = frame_.data.data();
+    input.time = frame_.timeMs;
+    input.firstByteOffset = frame_.firstByteOffset;
+    plugin_.setInputData(input);
+    hungry_ = false;
+    fed_.push_back(frame_.firstSample);
+    if (fed_.size() > 2) // no decoder is two inputs behind: that one gave no sound
+        fed_.pop_front();
+    return ok;
+}
+
+// One call to the decoder. Damaged frames are passed over.
+int32_t CKWAudioDecode::take(std::vector<int16_t>& samples) {
+    KWBuffer output;
+    output.size = int32_t(pcm_.size());
+    output.data = pcm_.data();
+    KWAudioFormat format = format_;
+    const int32_t code = plugin_.getOutputData(output, format);
+    if (code == needMoreInput) {
+        hungry_ = true;
+        return ok;
+    }
+    locate();
+    if (code == cannotContinue)
+        return ended;
+    if (code != ok || output.size <= 0 || frameSize(format) == 0)
+        return ok;
+
+    const int64_t first = next_;
+    next_ += output.size / int64_t(frameSize(format));
+    if (format !=
+        format_) { // the decoder found out more than the container told; its sound goes on from here
+        format_ = format;
+        return ok;
+    }
+    keepWanted(first, output);
+    if (output.size == 0)
+        return ok;
+    located_ = true;
+    if (!converter_) {
+        outputRate_ = AudioConverter::outputRate(format.sampleRate);
+        converter_ = std::make_unique<AudioConverter>(outputRate_, source_.audio().floatSamples);
+    }
+    return converter_->convert(output, format, samples);
+}
+
+void CKWAudioDecode::locate() {
+    if (fed_.empty())
+        return;
+    if (!located_)
+        next_ = fed_.front() * format_.sampleRate / source_.audio().format.sampleRate;
+    fed_.pop_front();
+}
+
+// Cuts `output`, which starts at `first`, to what lies in the wanted range.
+void CKWAudioDecode::keepWanted(int64_t first, KWBuffer& output) const {
+    const int64_t rate = source_.audio().format.sampleRate;
+    const auto size = int64_t(frameSize(format_));
+    const int64_t frames = output.size / size;
+    const int64_t from = std::clamp<int64_t>(wantedFrom_ * format_.sampleRate / rate - first, 0, frames);
+    const int64_t to = wantedTo_ == 0
+                           ? frames
+                           : std::clamp<int64_t>(wantedTo_ * format_.sampleRate / rate - first, from, frames);
+    output.data += from * size;
+    output.size = int32_t((to - from) * size);
+}
+
+} // namespace tonvale

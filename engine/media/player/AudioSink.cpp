@@ -1,0 +1,147 @@
+#include "AudioSink.h"
+
+#include "NamedThread.h"
+
+namespace tonvale {
+
+// One block waits while the next is made; the ring behind holds the reserve.
+static constexpr size_t queuedBlocks = 2;
+
+AudioSink::AudioSink(AudioOutput& output, OutputRing& ring, uint32_t sampleRate, AudioSinkEvents& events)
+    : output_(output), ring_(ring), sampleRate_(sampleRate), events_(events),
+      thread_(startThread("tv-render", [this](std::stop_token stop) { render(std::move(stop)); })) {}
+
+AudioSink::~AudioSink() {
+    close();
+    thread_.request_stop();
+    ring_.notify();
+    thread_.join();
+}
+
+bool AudioSink::push(uint32_t epoch, std::vector<int16_t>& samples) {
+    std::unique_lock lock(mutex_);
+    room_.wait(lock, [&] { return closed_ || epoch != epoch_ || queue_.size() < queuedBlocks; });
+    if (closed_ || epoch != epoch_)
+        return false;
+    queue_.push_back(std::move(samples));
+    ring_.notify();
+    return true;
+}
+
+void AudioSink::finish(uint32_t epoch, int32_t code) {
+    std::lock_guard lock(mutex_);
+    if (epoch != epoch_)
+        return;
+    end_ = code;
+    ring_.notify();
+}
+
+uint32_t AudioSink::flush(int64_t startMs) {
+    std::lock_guard lock(mutex_);
+    output_.run(false);
+    output_.clear();
+    queue_.clear();
+    written_ = 0;
+    end_.reset();
+    startMs_ = startMs;
+    running_ = false;
+    announce_ = wanted_;
+    done_ = false;
+    room_.notify_all();
+    return ++epoch_;
+}
+
+void AudioSink::play() {
+    std::lock_guard lock(mutex_);
+    wanted_ = true;
+    announce_ = true;
+    ring_.notify();
+}
+
+void AudioSink::pause() {
+    std::lock_guard lock(mutex_);
+    wanted_ = false;
+    running_ = false;
+    output_.run(false);
+}
+
+void AudioSink::close() {
+    std::lock_guard lock(mutex_);
+    if (closed_)
+        return;
+    closed_ = true;
+    output_.run(false);
+    output_.clear();
+    room_.notify_all();
+}
+
+int64_t AudioSink::positionMs() const {
+    std::lock_guard lock(mutex_);
+    return startMs_ + ring_.heardFrames() * 1000 / sampleRate_;
+}
+
+bool AudioSink::isPlayedOut() const {
+    std::lock_guard lock(mutex_);
+    return done_;
+}
+
+void AudioSink::render(std::stop_token stop) {
+    for (;;) {
+        ring_.waitForNews();
+        if (stop.stop_requested())
+            return;
+        std::lock_guard lock(mutex_);
+        if (closed_)
+            continue;
+        fillRing();
+        followOutput();
+    }
+}
+
+void AudioSink::fillRing() {
+    while (!queue_.empty()) {
+        const auto& block = queue_.front();
+        const size_t frames = block.size() / 2;
+        written_ += ring_.write(block.data() + written_ * 2, frames - written_);
+        if (written_ < frames)
+            return;
+        queue_.pop_front();
+        written_ = 0;
+        room_.notify_one();
+    }
+    if (end_)
+        ring_.endStream();
+}
+
+void AudioSink::followOutput() {
+    if (done_)
+        return;
+    if (ring_.isLost()) {
+        done_ = true;
+        events_.onDeviceLost();
+        return;
+    }
+    if (ring_.isPlayedOut()) {
+        done_ = true;
+        running_ = false;
+        output_.run(false);
+        events_.onPlayedOut(*end_);
+        return;
+    }
+    if (ring_.takeStarved()) {
+        running_ = false;
+        output_.run(false);
+        events_.onStarved();
+    }
+    // A paused song goes on with what is there; only an empty ring fills up first.
+    if (wanted_ && !running_ && (!ring_.isHeld() || ring_.readyToStart())) {
+        running_ = true;
+        ring_.release();
+        output_.run(true);
+        if (announce_)
+            events_.onPlaying();
+        announce_ = false;
+    }
+}
+
+} // namespace tonvale

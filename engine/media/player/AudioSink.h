@@ -1,0 +1,72 @@
+#pragma once
+
+#include "AudioOutput.h"
+
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <optional>
+#include <thread>
+#include <vector>
+
+namespace tonvale {
+
+// What happens at the output. Called with the sink's lock held: implementations
+// only post.
+class AudioSinkEvents {
+public:
+    virtual ~AudioSinkEvents() = default;
+    virtual void onPlaying() = 0;               // sound begins after play() or a flush
+    virtual void onStarved() = 0;               // the sound stops because no more arrived in time
+    virtual void onPlayedOut(int32_t code) = 0; // all was heard; `code` as given to finish()
+    virtual void onDeviceLost() = 0;
+};
+
+// Takes finished sound from the processing thread, keeps the output's ring full
+// on the render thread, and starts and stops the output.
+class AudioSink {
+public:
+    AudioSink(AudioOutput& output, OutputRing& ring, uint32_t sampleRate, AudioSinkEvents& events);
+    ~AudioSink();
+
+    // Interleaved stereo. Waits while enough is queued; false: the sound belongs
+    // to a time before the last flush, or the sink closes.
+    bool push(uint32_t epoch, std::vector<int16_t>& samples);
+    void finish(uint32_t epoch, int32_t code); // the stream ends here
+
+    // Drops everything not heard yet; what follows starts at this time and is
+    // pushed under the epoch returned.
+    uint32_t flush(int64_t startMs);
+    void play();
+    void pause();
+    void close(); // push() returns, nothing is heard any more
+
+    int64_t positionMs() const;
+    bool isPlayedOut() const;
+
+private:
+    void render(std::stop_token stop);
+    void fillRing();
+    void followOutput();
+
+    AudioOutput& output_;
+    OutputRing& ring_;
+    const uint32_t sampleRate_;
+    AudioSinkEvents& events_;
+
+    mutable std::mutex mutex_;
+    std::condition_variable room_;
+    std::deque<std::vector<int16_t>> queue_;
+    size_t written_ = 0; // frames of queue_.front() that are in the ring
+    std::optional<int32_t> end_;
+    uint32_t epoch_ = 0;
+    int64_t startMs_ = 0;
+    bool wanted_ = false;   // the user wants sound
+    bool running_ = false;  // the output runs
+    bool announce_ = false; // onPlaying() is due when sound begins
+    bool done_ = false;     // played out or lost
+    bool closed_ = false;
+    std::jthread thread_;
+};
+
+} // namespace tonvale

@@ -1,0 +1,108 @@
+#include "tonvale/KWMediaPlayerProxy.h"
+
+#include "Log.h"
+#include "Player.h"
+#if __has_include("ScrambledFile.h")
+#include "ScrambledFile.h"
+#else
+namespace tonvale {
+static bool isScrambled(const std::string&) {
+    return false;
+}
+static int32_t scrambleFile(const std::string&, const std::string&) {
+    return -19;
+}
+} // namespace tonvale
+#endif
+
+#include <algorithm>
+
+namespace tonvale {
+
+struct KWMediaPlayerProxy::Private {
+    Player player;
+};
+
+KWMediaPlayerProxy::KWMediaPlayerProxy() : d(std::make_unique<Private>()) {}
+
+KWMediaPlayerProxy::~KWMediaPlayerProxy() = default;
+
+void KWMediaPlayerProxy::setLogOpenSwitch(int on) {
+    g_LogOpenFlag = on;
+}
+
+void KWMediaPlayerProxy::SetSpeedMonitortime(int seconds) {
+    d->player.setSpeedInterval(std::chrono::seconds(std::max(seconds, 0)));
+}
+
+void KWMediaPlayerProxy::setPlayerDelegate(std::weak_ptr<KWMediaPlayerEventChangedProtocol> delegate) {
+    d->player.events().setDelegate(std::move(delegate));
+}
+
+int32_t KWMediaPlayerProxy::playWithUrl(const std::string& url, int flag) {
+    constexpr int withoutCacheFile = 1;
+    d->player.open(url, (flag & withoutCacheFile) == 0);
+    return 0;
+}
+
+int32_t KWMediaPlayerProxy::SetCacheFilePath(const std::string& path) {
+    constexpr size_t longestPath = 1023;
+    if (path.size() > longestPath)
+        return -6;
+    d->player.setCachePath(path);
+    return 0;
+}
+
+int32_t KWMediaPlayerProxy::start() {
+    return d->player.start();
+}
+
+int32_t KWMediaPlayerProxy::pause(int) {
+    return d->player.pause();
+}
+
+int32_t KWMediaPlayerProxy::resume(int) {
+    return d->player.resume();
+}
+
+int32_t KWMediaPlayerProxy::stop() {
+    d->player.stop();
+    return 0;
+}
+
+int32_t KWMediaPlayerProxy::setPosition(MediaTime position) {
+    if (position.timescale <= 0)
+        return -6;
+    const double milliseconds = double(position.value) * 1000 / position.timescale;
+    return d->player.seek(int64_t(std::clamp(milliseconds, 0.0, 1e12)));
+}
+
+MediaTime KWMediaPlayerProxy::getPosition() const {
+    return {d->player.positionMs()};
+}
+
+MediaTime KWMediaPlayerProxy::duration() const {
+    return {d->player.durationMs()};
+}
+
+int32_t KWMediaPlayerProxy::getPlayStatus() const {
+    return d->player.state();
+}
+
+int64_t KWMediaPlayerProxy::fileSize() const {
+    return d->player.fileSize();
+}
+
+void KWMediaPlayerProxy::setVolume(float volume) {
+    d->player.setVolume(volume);
+}
+
+bool KWMediaPlayerProxy::IsEnCrypted(const std::string& path) const {
+    return isScrambled(path);
+}
+
+int32_t KWMediaPlayerProxy::EnCryptoFile(const std::string& source, const std::string& target) {
+    return scrambleFile(source, target);
+}
+
+} // namespace tonvale

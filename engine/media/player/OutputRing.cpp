@@ -1,0 +1,105 @@
+#include "OutputRing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace tonvale {
+namespace {
+
+// From one volume to the next over the whole buffer, so that no step is heard.
+void applyGain(int16_t* samples, size_t frames, float from, float to) {
+    if (from == 1.0F && to == 1.0F)
+        return;
+    const float step = (to - from) / float(std::max<size_t>(frames, 1));
+    for (size_t i = 0; i < frames; ++i) {
+        const float gain = from + step * float(i + 1);
+        samples[2 * i] = int16_t(std::lrintf(float(samples[2 * i]) * gain));
+        samples[2 * i + 1] = int16_t(std::lrintf(float(samples[2 * i + 1]) * gain));
+    }
+}
+
+} // namespace
+
+OutputRing::OutputRing(const std::atomic<float>& volume)
+    : volume_(volume), samples_(std::make_unique<int16_t[]>(capacity * 2)) {}
+
+size_t OutputRing::write(const int16_t* samples, size_t frames) {
+    const uint64_t written = written_.load(std::memory_order_relaxed);
+    frames = std::min(frames, capacity - size_t(written - taken_.load()));
+    const size_t start = written % capacity;
+    const size_t first = std::min(frames, capacity - start);
+    std::memcpy(&samples_[start * 2], samples, first * bytesPerFrame);
+    std::memcpy(&samples_[0], samples + first * 2, (frames - first) * bytesPerFrame);
+    written_.store(written + frames);
+    return frames;
+}
+
+void OutputRing::endStream() {
+    ended_ = true;
+}
+
+bool OutputRing::readyToStart() const {
+    return ended_ || written_.load() - taken_.load() >= slotsToStart * slotFrames;
+}
+
+void OutputRing::release() {
+    held_ = false;
+}
+
+void OutputRing::read(int16_t* samples, size_t frames, int64_t pending) {
+    const bool ended = ended_.load(); // before written_: then the end is really the end
+    const uint64_t taken = taken_.load(std::memory_order_relaxed);
+    const size_t available = size_t(written_.load() - taken);
+    const size_t count = held_ ? 0 : std::min(frames, available);
+
+    const size_t start = taken % capacity;
+    const size_t first = std::min(count, capacity - start);
+    std::memcpy(samples, &samples_[start * 2], first * bytesPerFrame);
+    std::memcpy(samples + first * 2, &samples_[0], (count - first) * bytesPerFrame);
+    std::memset(samples + count * 2, 0, (frames - count) * bytesPerFrame);
+    const float gain = std::clamp(volume_.load(), 0.0F, 1.0F);
+    applyGain(samples, count, gain_ < 0 ? gain : gain_, gain);
+    gain_ = gain;
+
+    const auto sound = int64_t(taken); // clear() starts both counts at 0
+    const int64_t heard = std::clamp(given_ - pending, heard_.load(), sound);
+    heard_ = heard;
+    if (count > 0 && given_ > sound)
+        given_ = sound; // the silence of a stall does not count as sound
+    given_ += int64_t(frames);
+    taken_.store(taken + count);
+
+    bool news = taken / slotFrames != (taken + count) / slotFrames; // a slot came free
+    if (!held_ && count < frames) {
+        if (!ended) {
+            held_ = true;
+            starved_ = true;
+            news = true;
+        } else if (heard == sound && count == 0 && !playedOut_) {
+            playedOut_ = true;
+            news = true;
+        }
+    }
+    if (news)
+        news_.release();
+}
+
+void OutputRing::clear() {
+    written_ = 0;
+    taken_ = 0;
+    heard_ = 0;
+    held_ = true;
+    ended_ = false;
+    starved_ = false;
+    playedOut_ = false;
+    given_ = 0;
+    gain_ = -1;
+}
+
+void OutputRing::reportLost() {
+    lost_ = true;
+    news_.release();
+}
+
+} // namespace tonvale

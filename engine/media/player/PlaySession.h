@@ -1,0 +1,66 @@
+#pragma once
+
+#include "AudioDecode.h"
+#include "AudioSink.h"
+
+#include <optional>
+
+namespace tonvale {
+
+// One opened address from its bytes to the output: the processing thread reads,
+// decodes, converts and applies the effects; the sink does the rest. Its
+// calls come from the player, its events go there and only post.
+class PlaySession {
+public:
+    // What happens besides the sink's events, on the processing thread.
+    class Events : public AudioSinkEvents {
+    public:
+        virtual void onSeekDone() = 0;
+    };
+
+    struct Failed {
+        int32_t code;
+        int32_t httpStatus;
+    };
+    using Opened = std::variant<std::unique_ptr<PlaySession>, Failed>;
+
+    // Everything up to the first sound, so that what can't be played says so
+    // here. `stop` ends it at once, also later; `events` outlives the session.
+    [[nodiscard]] static Opened open(MediaSource::Opened source, AudioOutput& output, OutputRing& ring,
+                                     Events& events, std::stop_token stop);
+    ~PlaySession();
+
+    void play() { sink_->play(); }
+    void pause() { sink_->pause(); }
+    void seek(int64_t timeMs, bool report = true); // `report`: onSeekDone() follows
+    int64_t positionMs() const;
+    int64_t durationMs() const { return source_->audio().durationMs; }
+    int64_t size() const { return source_->size(); }
+    int32_t httpStatus() const { return httpStatus_; }
+
+private:
+    struct Seek {
+        int64_t timeMs;
+        bool report;
+    };
+
+    explicit PlaySession(std::unique_ptr<MediaSource> source, Events& events);
+    void process(std::stop_token stop);
+    void produce(std::stop_token stop, uint32_t epoch);
+
+    std::unique_ptr<MediaSource> source_;
+    Events& events_;
+    CKWAudioDecode decode_;
+    std::vector<int16_t> first_; // sound decoded while opening
+    int32_t firstCode_ = 0;
+    std::unique_ptr<AudioSink> sink_;
+    std::atomic<int32_t> httpStatus_ = 0;
+
+    std::mutex mutex_;
+    std::condition_variable_any changed_;
+    std::optional<Seek> seek_;
+    uint32_t epoch_ = 0;
+    std::jthread thread_;
+};
+
+} // namespace tonvale

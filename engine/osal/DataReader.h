@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+
+namespace tonvale {
+
+// Random access to the bytes of a file or a stream. One thread reads.
+class DataReader {
+public:
+    static constexpr int32_t failed = -1;
+
+    virtual ~DataReader() = default;
+    // Bytes read: fewer than asked are no end, 0 is. `failed` when they can't be had.
+    [[nodiscard]] virtual int32_t readAt(int64_t position, uint8_t* target, int32_t size) = 0;
+    virtual int64_t size() const = 0; // -1: unknown
+    virtual int32_t httpStatus() const { return 0; }
+};
+
+} // namespace tonvale

@@ -1,0 +1,83 @@
+#include "OpenedSource.h"
+#include "SampleFiles.h"
+
+namespace tonvale {
+namespace {
+
+std::string written(const std::string& name, const std::string& bytes) {
+    test::writeFile(test::scratchFolder() / name, bytes);
+    return (test::scratchFolder() / name).string();
+}
+
+TEST(DamagedFiles, AreRefused) {
+    EXPECT_EQ(openingCode(""), -12);
+    EXPECT_EQ(openingCode("/no/such/file.mp3"), -19);
+    EXPECT_EQ(openingCode("/tmp"), -19);
+    EXPECT_EQ(openingCode("ftp://127.0.0.1/a.mp3"), -19);
+    EXPECT_EQ(openingCode(written("empty.mp3", "")), -19);
+    std::string text;
+    while (text.size() < 100'000)
+        text += "These are the words of a song, not its sound.\n";
+    EXPECT_EQ(openingCode(written("text.mp3", text)), -19);
+    EXPECT_EQ(openingCode(written("text.m4a", text)), -19);
+}
+
+// Each cut must end in a refusal or in a source that reads to an end.
+TEST(DamagedFiles, CutAnywhereTheyEnd) {
+    for (const char* name : {"a.mp3", "a.m4a", "a.flac", "a.wav", "a.aac", "a.flv", "a.ts"}) {
+        const std::string whole = test::readFile(test::soundFile(name, "", 1));
+        for (size_t cut = 1; cut < whole.size(); cut += cut < 200 ? 7 : whole.size() / 25) {
+            SCOPED_TRACE(std::string(name) + " cut at " + std::to_string(cut));
+            auto opened = MediaSource::open({written(std::string("cut-") + name, whole.substr(0, cut)), {}},
+                                            nullptr, {});
+            if (auto* source = std::get_if<std::unique_ptr<MediaSource>>(&opened))
+                readToEnd(**source);
+            else
+                EXPECT_LT(std::get<MediaFailure>(opened).code, 0);
+        }
+    }
+}
+
+TEST(DamagedFiles, ClaimsBeyondTheFilesSizeAreNotBelieved) {
+    std::string song = test::readFile(test::soundFile("constant.mp3", "-b:a 128k"));
+    const size_t tag = song.find("Info") != std::string::npos ? song.find("Info") : song.find("Xing");
+    song.replace(tag + 8, 4, "\x7f\xff\xff\xff", 4);
+    const auto source = openSource(written("claims.mp3", song));
+    ASSERT_TRUE(source);
+    EXPECT_NEAR(double(source->audio().durationMs), 10'000, 200);
+    EXPECT_EQ(source->audio().totalFrames, 0);
+    readToEnd(*source);
+
+    std::string wave = test::readFile(test::soundFile("pcm.wav"));
+    wave.replace(wave.find("data") + 4, 4, "\xff\xff\xff\x7f", 4);
+    const auto waveSource = openSource(written("claims.wav", wave));
+    ASSERT_TRUE(waveSource);
+    EXPECT_NEAR(double(waveSource->audio().durationMs), 10'000, 10);
+}
+
+TEST(Addresses, ContentDecidesNotTheName) {
+    const std::string aac = test::readFile(test::soundFile("aac.m4a", "-c:a aac"));
+    const auto source = openSource(written("named wrong é.mp3", aac));
+    ASSERT_TRUE(source);
+    EXPECT_EQ(source->audio().codec, fourCC(" AAC"));
+}
+
+TEST(Addresses, FileAddressesAreDecoded) {
+    written("with space.wav", test::readFile(test::soundFile("pcm.wav")));
+    EXPECT_TRUE(openSource("file://" + test::scratchFolder().string() + "/with%20space.wav"));
+    EXPECT_TRUE(openSource("file://localhost" + test::scratchFolder().string() + "/with%20space.wav"));
+}
+
+// Covers are larger than any probe looks at.
+TEST(Addresses, PictureInFrontOfTheSong) {
+    const std::string size{"\x00\x50\x00\x00", 4}; // 80 × 16,384 bytes
+    const std::string tag = std::string("ID3\x03\x00\x00", 6) + size + std::string(80 * 16384, '\0');
+    const auto source =
+        openSource(written("cover.mp3", tag + test::readFile(test::soundFile("bare.aac", "-c:a aac"))));
+    ASSERT_TRUE(source);
+    EXPECT_EQ(source->audio().codec, fourCC(" AAC"));
+    EXPECT_EQ(source->firstFrameOffset(), int64_t(tag.size()));
+}
+
+} // namespace
+} // namespace tonvale

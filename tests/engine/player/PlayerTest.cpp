@@ -1,0 +1,306 @@
+#include "Player.h"
+#include "Listener.h"
+#include "SampleFiles.h"
+
+#include <cstring>
+#include <gmock/gmock.h>
+
+namespace {
+
+using namespace tonvale;
+using namespace std::chrono_literals;
+using test::Listener;
+using testing::ElementsAre;
+
+enum Status { opening = 1, playing, paused, stopped, prepared };
+
+std::vector<int16_t> wavSamples(const std::string& path) {
+    const std::string bytes = test::readFile(path);
+    const size_t start = bytes.find("data") + 8;
+    std::vector<int16_t> samples((bytes.size() - start) / 2);
+    std::memcpy(samples.data(), bytes.data() + start, samples.size() * 2);
+    return samples;
+}
+
+// Did the device hear exactly `expected`, as far as it got, with silence behind?
+void expectHeard(const std::vector<int16_t>& heard, const int16_t* expected, size_t count) {
+    ASSERT_GT(heard.size(), 0u);
+    for (size_t i = 0; i < heard.size(); ++i)
+        ASSERT_EQ(heard[i], i < count ? expected[i] : 0) << "sample " << i;
+}
+
+double rmsDifference(const int16_t* one, const int16_t* other, size_t count) {
+    double sum = 0;
+    for (size_t i = 0; i < count; ++i)
+        sum += std::pow(one[i] - other[i], 2);
+    return std::sqrt(sum / double(count));
+}
+
+TEST(Player, PlaysASongFromItsFirstToItsLastSample) {
+    const auto listener = Listener::make();
+    auto& player = *listener->player;
+    const std::string song = test::soundFile("second.wav", "", 1);
+    EXPECT_EQ(player.start(), -18);
+    EXPECT_EQ(player.fileSize(), -18);
+
+    EXPECT_EQ(player.playWithUrl(song, 0), 0);
+    EXPECT_EQ(player.getPlayStatus(), opening);
+    EXPECT_EQ(player.start(), -18);
+    ASSERT_TRUE(listener->waitFor(player_message::prepared));
+    EXPECT_EQ(player.getPlayStatus(), prepared);
+    EXPECT_EQ(player.duration().value, 1000);
+    EXPECT_EQ(player.fileSize(), int64_t(test::readFile(song).size()));
+
+    const auto begin = std::chrono::steady_clock::now();
+    EXPECT_EQ(player.start(), 0);
+    EXPECT_EQ(player.start(), -97);
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+    EXPECT_EQ(player.getPlayStatus(), playing);
+    ASSERT_TRUE(listener->waitFor(player_message::completed));
+    EXPECT_NEAR(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count(), 1, 0.1);
+    // The client reads the played time here.
+    EXPECT_EQ(player.getPlayStatus(), playing);
+    EXPECT_EQ(player.getPosition().value, 1000);
+    const auto samples = wavSamples(song);
+    const auto heard = listener->device->captured();
+    EXPECT_GE(heard.size(), samples.size());
+    expectHeard(heard, samples.data(), samples.size());
+
+    player.stop();
+    EXPECT_EQ(player.getPlayStatus(), stopped);
+    ASSERT_TRUE(listener->waitFor(player_message::stopped));
+    EXPECT_EQ(player.duration().value, 0);
+}
+
+TEST(Player, SeekWhilePlayingGoesToTheSampleAndReportsPlayingAgain) {
+    const auto listener = Listener::make();
+    const std::string song = test::soundFile("ten.wav");
+    ASSERT_TRUE(listener->prepare(song));
+    listener->player->start();
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+
+    EXPECT_EQ(listener->player->setPosition({1, 2}), 0);
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+    listener->runFor(200ms);
+    EXPECT_NEAR(double(listener->player->getPosition().value), 700, 60);
+    const auto samples = wavSamples(song);
+    expectHeard(listener->device->captured(), &samples[22050 * 2], samples.size() - 22050 * 2);
+}
+
+TEST(Player, EventsOfEachCommandComeInOrder) {
+    const auto listener = Listener::make();
+    auto& player = *listener->player;
+    ASSERT_TRUE(listener->prepare(test::soundFile("ten.wav")));
+    EXPECT_EQ(player.pause(0), -18);
+    player.start();
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+    player.setPosition({2000});
+    ASSERT_TRUE(listener->waitFor(player_message::seekDone));
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+
+    player.pause(0);
+    EXPECT_EQ(player.getPlayStatus(), paused);
+    ASSERT_TRUE(listener->waitFor(player_message::paused));
+    player.setPosition({5000}); // paused, it stays silent
+    ASSERT_TRUE(listener->waitFor(player_message::seekDone));
+    EXPECT_EQ(player.getPosition().value, 5000);
+    listener->runFor(100ms);
+    EXPECT_THAT(test::messages(listener->events), ElementsAre());
+    EXPECT_EQ(listener->device->captured().size(), 0u);
+
+    EXPECT_EQ(player.resume(0), 0);
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+    EXPECT_EQ(player.resume(0), -97);
+    player.stop();
+    ASSERT_TRUE(listener->waitFor(player_message::stopped));
+    EXPECT_THAT(test::messages(listener->events), ElementsAre());
+}
+
+TEST(Player, ALongPauseSeeksToWhereItWas) {
+    playerSetup().longPause = 20ms;
+    const auto listener = Listener::make();
+    playerSetup().longPause = 100s;
+    const std::string song = test::soundFile("ten.wav");
+    ASSERT_TRUE(listener->prepare(song));
+    listener->player->start();
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+    listener->runFor(100ms);
+    listener->player->pause(0);
+    listener->runFor(50ms);
+    const int64_t position = listener->player->getPosition().value;
+    const int clears = listener->device->clears;
+    listener->events.clear();
+    listener->player->resume(0);
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+    EXPECT_THAT(test::messages(listener->events), ElementsAre());
+    EXPECT_EQ(listener->device->clears, clears + 1);
+    const auto samples = wavSamples(song);
+    const size_t from = size_t(position * 44100 / 1000) * 2;
+    expectHeard(listener->device->captured(), &samples[from], samples.size() - from);
+}
+
+// The next song begins in the turn in which the end of this one is on its way.
+TEST(Player, EventsOfAnEarlierSongAreDropped) {
+    const auto listener = Listener::make();
+    listener->device->speed = 20;
+    ASSERT_TRUE(listener->prepare(test::soundFile("second.wav", "", 1)));
+    listener->player->start();
+    std::this_thread::sleep_for(300ms); // the main thread is busy; the song ends meanwhile
+    ASSERT_TRUE(listener->prepare(test::soundFile("ten.wav")));
+    EXPECT_THAT(test::messages(listener->events), ElementsAre());
+    EXPECT_EQ(listener->player->getPlayStatus(), prepared);
+}
+
+TEST(Player, AStopOnItsWayDoesNotTouchTheNextSong) {
+    const auto listener = Listener::make();
+    ASSERT_TRUE(listener->prepare(test::soundFile("second.wav", "", 1)));
+    listener->player->stop();
+    listener->player->playWithUrl(test::soundFile("ten.wav"), 1);
+    for (int i = 0; i < 100 && listener->player->getPlayStatus() != prepared; ++i) {
+        EXPECT_EQ(listener->player->getPlayStatus(), opening);
+        listener->runFor(2ms);
+    }
+    EXPECT_EQ(listener->player->getPlayStatus(), prepared);
+}
+
+TEST(Player, WhatCannotPlayFailsAndStops) {
+    struct Case {
+        const char* what;
+        std::string address;
+        int32_t code;
+    };
+    const auto listener = Listener::make();
+    const std::string text = test::scratchFolder() / "text.mp3";
+    test::writeFile(text, "This is no song, whatever its name says.\n");
+    const std::string empty = test::scratchFolder() / "empty.mp3";
+    test::writeFile(empty, "");
+    for (const Case& c : {Case{"no address", "", -12}, Case{"no file", "/nowhere/song.mp3", -19},
+                          Case{"text", text, -19}, Case{"empty file", empty, -19}}) {
+        SCOPED_TRACE(c.what);
+        listener->player->playWithUrl(c.address, 0);
+        const auto error = listener->waitFor(player_message::error);
+        ASSERT_TRUE(error);
+        EXPECT_EQ(error->iError0, c.code);
+        ASSERT_TRUE(listener->waitFor(player_message::stopped));
+        EXPECT_EQ(listener->player->getPlayStatus(), stopped);
+    }
+}
+
+TEST(Player, WithoutADeviceOrAfterItsLossPlayingFails) {
+    const auto listener = Listener::make();
+    const std::string song = test::soundFile("ten.wav");
+    listener->device->absent = true;
+    listener->player->playWithUrl(song, 0);
+    EXPECT_EQ(listener->waitFor(player_message::error).value().iError0, -19);
+    ASSERT_TRUE(listener->waitFor(player_message::stopped));
+
+    listener->device->absent = false;
+    ASSERT_TRUE(listener->prepare(song));
+    listener->player->start();
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+    listener->device->lose();
+    ASSERT_TRUE(listener->waitFor(player_message::error));
+    ASSERT_TRUE(listener->waitFor(player_message::stopped));
+    EXPECT_EQ(listener->player->getPlayStatus(), stopped);
+}
+
+TEST(Player, StopsAtOnceThoughTheDeviceHangs) {
+    const auto listener = Listener::make();
+    listener->device->hangs = true;
+    ASSERT_TRUE(listener->prepare(test::soundFile("ten.wav")));
+    listener->player->start();
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+    const auto begin = std::chrono::steady_clock::now();
+    listener->player.reset();
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 1s);
+}
+
+TEST(Player, VolumeActsAtTheDevice) {
+    const auto listener = Listener::make();
+    const std::string song = test::soundFile("ten.wav");
+    ASSERT_TRUE(listener->prepare(song));
+    listener->player->setVolume(0.5F);
+    listener->player->start();
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+    listener->runFor(50ms);
+    const auto heard = listener->device->captured();
+    const auto samples = wavSamples(song);
+    for (size_t i = 0; i < heard.size(); ++i)
+        ASSERT_NEAR(heard[i], samples[i] * 0.5, 0.51);
+    listener->player->setVolume(0); // what the ring holds already falls silent too
+    listener->runFor(100ms);
+    EXPECT_EQ(listener->device->captured().back(), 0);
+}
+
+// Every sample form comes out as ffmpeg makes it: 16 bits, stereo, at most 48,000 Hz.
+TEST(Player, BringsEveryFormToTheDevicesOwn) {
+    struct Case {
+        const char* arguments;
+        uint32_t rate;
+        double difference; // RMS
+        std::string toStereo = "-ac 2";
+    };
+    const std::string doubled = "-af 'pan=stereo|c0=c0|c1=c0'";
+    for (const Case& c :
+         {Case{"-c:a pcm_u8 -ac 1", 44100, 0, doubled}, Case{"-c:a pcm_s16le -ac 1", 44100, 0, doubled},
+          Case{"-c:a pcm_s24le", 44100, 1}, Case{"-c:a pcm_f32le", 44100, 1},
+          Case{"-c:a pcm_s16le -ar 8000", 8000, 0}, Case{"-c:a pcm_s24le -ar 96000", 48000, 8},
+          Case{"-c:a pcm_s16le -ac 6", 44100, 1}}) {
+        SCOPED_TRACE(c.arguments);
+        const std::string name = std::to_string(std::hash<std::string>()(c.arguments));
+        const std::string song = test::soundFile(name + ".wav", c.arguments, 1);
+        const std::string reference = test::scratchFolder() / (name + "-reference.wav");
+        ASSERT_EQ(std::system(("ffmpeg -v error -y -i " + song + " -bitexact -c:a pcm_s16le " + c.toStereo +
+                               " -ar " + std::to_string(c.rate) + " " + reference)
+                                  .c_str()),
+                  0);
+        const auto listener = Listener::make();
+        listener->device->speed = 20;
+        ASSERT_TRUE(listener->prepare(song));
+        EXPECT_EQ(listener->device->sampleRate, c.rate);
+        listener->player->start();
+        ASSERT_TRUE(listener->waitFor(player_message::completed));
+        const auto expected = wavSamples(reference);
+        const auto heard = listener->device->captured();
+        ASSERT_GE(heard.size(), expected.size());
+        EXPECT_LE(rmsDifference(heard.data(), expected.data(), expected.size()), c.difference);
+    }
+}
+
+// Compressed songs sound as ffmpeg decodes them: nothing of the encoder's delay
+// or padding, and after a seek what lies there.
+TEST(Player, PlaysCompressedSongsWithoutTheirPadding) {
+    struct Case {
+        const char* name;
+        const char* arguments;
+        double difference; // RMS
+    };
+    for (const Case& c :
+         {Case{"song.mp3", "-c:a libmp3lame -b:a 128k", 2}, Case{"song.m4a", "-c:a aac -b:a 128k", 2}}) {
+        SCOPED_TRACE(c.name);
+        const std::string song = test::soundFile(c.name, c.arguments, 5);
+        const std::string reference = song + "-reference.wav";
+        ASSERT_EQ(
+            std::system(("ffmpeg -v error -y -i " + song + " -bitexact -c:a pcm_s16le " + reference).c_str()),
+            0);
+        const auto expected = wavSamples(reference);
+        const auto listener = Listener::make();
+        listener->device->speed = 50;
+        ASSERT_TRUE(listener->prepare(song));
+        EXPECT_NEAR(double(listener->player->duration().value), 5000, 1);
+        listener->player->start();
+        ASSERT_TRUE(listener->waitFor(player_message::completed));
+        auto heard = listener->device->captured();
+        ASSERT_GE(heard.size(), size_t(5 * 44100 * 2));
+        EXPECT_LE(rmsDifference(heard.data(), expected.data(), 5 * 44100 * 2), c.difference);
+        EXPECT_EQ(heard.back(), 0);
+
+        listener->player->setPosition({3000});
+        ASSERT_TRUE(listener->waitFor(player_message::completed));
+        heard = listener->device->captured();
+        ASSERT_GE(heard.size(), size_t(2 * 44100 * 2));
+        EXPECT_LE(rmsDifference(heard.data(), &expected[3 * 44100 * 2], 2 * 44100 * 2), c.difference);
+    }
+}
+
+} // namespace
