@@ -10,6 +10,7 @@
 // picture shown before stays until the next one has come, which then fades in.
 class LQImageView : public QWidget, public LQStyledView {
     Q_OBJECT
+    Q_PROPERTY(bool highlighted MEMBER highlighted WRITE setHighlighted)
 public:
     enum Scaling { ScaleDown, ScaleToFit, ScaleToFill, ScaleNone };
 

@@ -24,6 +24,7 @@ struct LQAttributedString {
 class LQLabel : public QLabel, public LQStyledView {
     Q_OBJECT
     Q_PROPERTY(QColor textColor READ textColor WRITE setTextColor)
+    Q_PROPERTY(bool highlighted READ isHighlighted WRITE setHighlighted)
 public:
     explicit LQLabel(QWidget* parent = nullptr);
     explicit LQLabel(const QString& text, QWidget* parent = nullptr);
