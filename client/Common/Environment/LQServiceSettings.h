@@ -19,6 +19,14 @@ inline const QString updateFeedHost = QStringLiteral("download.pelora.example");
 inline const QString oldPictureHost = QStringLiteral("img-old.pelora.example");
 inline const QString pictureHost = QStringLiteral("img.pelora.example");
 
+// Every host of the service's pages ends with it.
+inline const QString webDomain = QStringLiteral("pelora.example");
+// Scripts, styles and pictures of pages.
+inline const QString contentHostDomain = QStringLiteral("cdn.pelora.example");
+inline const QString memberPage = QStringLiteral("https://www.pelora.example/vip");
+// Where pages' pictures are uploaded to.
+inline const QString pictureUpload = QStringLiteral("https://upload.pelora.example");
+
 // What the client is called at the gateway and the statistics service.
 inline const QString appKey = QStringLiteral("20000001");
 

@@ -1,0 +1,77 @@
+#include "Neighbours.h"
+
+#include "HostedPages.h"
+#include "LQShell.h"
+#include "View/HUD/LQToast.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void tellMissing(const QString& feature) {
+    LQToast::show(u"%1暂不可用"_s.arg(feature));
+}
+
+} // namespace
+
+Neighbours& Neighbours::all() {
+    static Neighbours neighbours;
+    return neighbours;
+}
+
+void AccountNeighbour::checkLogin(std::function<void(bool)> completion) {
+    tellMissing(u"登录"_s);
+    completion(true);
+}
+
+void PlayerNeighbour::playWithSongIds(const QStringList&, const QString&) {
+    tellMissing(u"播放"_s);
+}
+
+void SongCollectNeighbour::setFavoriteForSong(qint64, bool, Completion completion) {
+    tellMissing(u"收藏"_s);
+    completion(false);
+}
+
+void SongCollectNeighbour::unfavoriteSongs(const QList<qint64>&, Completion completion) {
+    tellMissing(u"收藏"_s);
+    completion(false);
+}
+
+void SongCollectNeighbour::fetchFavoriteSongIds(const std::optional<QList<qint64>>&,
+                                                std::function<void(const QList<qint64>&)> completion) {
+    completion({});
+}
+
+void SearchNeighbour::searchQuery(const QString& query, const QVariantMap& params) {
+    QVariantMap parameters{{u"query"_s, query}};
+    if (params.contains(u"tab"_s))
+        parameters[u"tab"_s] = params[u"tab"_s];
+    LQShell::sharedInstance().exec(
+        QString::fromLatin1(HostedPages::page(u"search"_s, parameters).toEncoded()));
+}
+
+void SharingNeighbour::showPicker(const QString&, const QString&) {
+    tellMissing(u"分享"_s);
+}
+
+QWidget* SettingsNeighbour::settingsPage() {
+    tellMissing(u"设置"_s);
+    return nullptr;
+}
+
+void SettingsNeighbour::checkForUpdate() {
+    tellMissing(u"检查更新"_s);
+}
+
+void MainWindowNeighbour::enterOrExitMiniMode() {
+    tellMissing(u"迷你模式"_s);
+}
+
+void MainWindowNeighbour::showOrHiddenPlayList() {
+    tellMissing(u"播放列表"_s);
+}
+
+void MainWindowNeighbour::showOrHiddenImmersivePlayer() {
+    tellMissing(u"播放页"_s);
+}
