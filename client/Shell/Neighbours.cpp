@@ -91,7 +91,7 @@ void SettingsNeighbour::showFeedback() {
     tellMissing(u"意见反馈"_s);
 }
 
-void SettingsNeighbour::checkForUpdate() {
+void MainWindowNeighbour::checkForUpdate() {
     tellMissing(u"检查更新"_s);
 }
 

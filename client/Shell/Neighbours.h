@@ -141,7 +141,6 @@ public:
     virtual void watchAudioDevices() {}
     virtual void showAbout();
     virtual void showFeedback();
-    virtual void checkForUpdate();
 };
 
 // The list of pages at the window's side.
@@ -158,6 +157,7 @@ public:
     virtual void enterOrExitMiniMode();
     virtual void showOrHiddenPlayList();
     virtual void showOrHiddenImmersivePlayer();
+    virtual void checkForUpdate(); // and says what came of it
 };
 
 struct Neighbours {

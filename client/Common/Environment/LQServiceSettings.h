@@ -27,6 +27,9 @@ inline const QString memberPage = QStringLiteral("https://www.pelora.example/vip
 // Where pages' pictures are uploaded to.
 inline const QString pictureUpload = QStringLiteral("https://upload.pelora.example");
 
+// Where each start is counted for the statistics of earlier versions. Empty: nowhere.
+inline const QUrl usagePing;
+
 // What the client is called at the gateway and the statistics service.
 inline const QString appKey = QStringLiteral("20000001");
 
