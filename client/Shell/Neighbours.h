@@ -89,6 +89,7 @@ public:
 class PackageNeighbour {
 public:
     virtual ~PackageNeighbour() = default;
+    virtual bool isResourceInstalled(const QUrl&) const { return false; }
     virtual std::optional<QByteArray> resourceContentForURL(const QUrl&) const { return {}; }
 };
 
