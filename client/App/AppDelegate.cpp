@@ -1,12 +1,11 @@
 #include "AppDelegate.h"
 
-#include "ApplicationLifecycle.h"
 #include "LQMainContainerVC.h"
 #include "LQMenuVC.h"
 #include "LQMenuViewModel.h"
 #include "LQNavigationVC.h"
 #include "LQShell.h"
-#include "MainMenu.h"
+#include "LQWebContainerFactory.h"
 #include "Neighbours.h"
 #include "NotificationCenter.h"
 #include "PlayBar.h"
@@ -16,6 +15,8 @@
 
 #include <QApplication>
 #include <QFileInfo>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -102,7 +103,9 @@ void AppDelegate::setupMainViewController() {
 
     m_window.setContentView(m_container);
     m_window.show();
-    afterFirstPaint([] { exec("lqcommand://tab", {{QStringLiteral("index"), 1}, {QStringLiteral("logHistory"), true}}); });
+    afterFirstPaint([] {
+        exec("lqcommand://tab", {{QStringLiteral("index"), 1}, {QStringLiteral("logHistory"), true}});
+    });
 }
 
 void AppDelegate::connectSidebar(LQMenuVC& menu) {
@@ -114,15 +117,16 @@ void AppDelegate::connectSidebar(LQMenuVC& menu) {
     connect(&menu, &LQMenuVC::openRequested, this,
             [](const QUrl& page) { LQShell::sharedInstance().exec(page.toString(QUrl::FullyEncoded)); });
     connect(&menu, &LQMenuVC::playCollectRequested, this, [](const QString& identifier, const QString& mode) {
-        Neighbours::all().songCollect->querySongIds(identifier, [mode](bool succeeded, const QStringList& songs) {
-            if (!succeeded)
-                return;
-            QVariantMap parameters{{QStringLiteral("playlist"), QStringLiteral("mainlist")},
-                                   {QStringLiteral("songIds"), songs.join(u',')}};
-            if (!mode.isEmpty())
-                parameters[QStringLiteral("mode")] = mode;
-            exec("lqcommand://player/play", parameters);
-        });
+        Neighbours::all().songCollect->querySongIds(
+            identifier, [mode](bool succeeded, const QStringList& songs) {
+                if (!succeeded)
+                    return;
+                QVariantMap parameters{{QStringLiteral("playlist"), QStringLiteral("mainlist")},
+                                       {QStringLiteral("songIds"), songs.join(u',')}};
+                if (!mode.isEmpty())
+                    parameters[QStringLiteral("mode")] = mode;
+                exec("lqcommand://player/play", parameters);
+            });
     });
     connect(&menu, &LQMenuVC::mainMenuRequested, this, [this](const QPoint& at) { m_mainMenu->popUp(at); });
     connect(m_sidebar, &LQMenuViewModel::pageRequested, this, [](const QUrl& page, bool log) {
@@ -140,9 +144,8 @@ void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
                       {{QStringLiteral("page"), LQStatistics::currentPageName()}});
         pages.refresh();
     });
-    connect(&history, &LQVisitHistoryLogger::cursorChanged, &bar, [&] {
-        bar.updateNavigationStatus(history.cursorCanGoBack(), history.cursorCanGoForward());
-    });
+    connect(&history, &LQVisitHistoryLogger::cursorChanged, &bar,
+            [&] { bar.updateNavigationStatus(history.cursorCanGoBack(), history.cursorCanGoForward()); });
     connect(&bar, &LQNavigationVC::miniModeTapped, this, &AppDelegate::enterOrExitMiniMode);
     connect(&bar, &LQNavigationVC::settingsTapped, this, [] {
         LQStatistics::markNextPageShowFromControl(QStringLiteral("nav.settings"), homePage);
@@ -155,8 +158,9 @@ void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
     const auto showUser = [&bar] {
         const auto account = Neighbours::all().account;
         const QVariantMap user = account->source();
-        bar.updateViewWithUser(account->isLogin() ? std::optional(user.value(QStringLiteral("nickName")).toString())
-                                                  : std::nullopt,
+        bar.updateViewWithUser(account->isLogin()
+                                   ? std::optional(user.value(QStringLiteral("nickName")).toString())
+                                   : std::nullopt,
                                user.value(QStringLiteral("avatar")).toString());
     };
     platform::NotificationCenter::defaultCenter().addObserver(&bar, LQUserDidChangeNotification,
@@ -224,7 +228,9 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
     const auto miniMode = [this] {
         return m_miniMode.isOn() ? QStringLiteral("切换到主窗口") : QStringLiteral("切换到迷你模式");
     };
-    const auto favorite = [this](const QString& source) { PlayerActions::toggleFavorite(source, !m_window.isActiveWindow()); };
+    const auto favorite = [this](const QString& source) {
+        PlayerActions::toggleFavorite(source, !m_window.isActiveWindow());
+    };
     auto& panels = Neighbours::all().playerPanels;
     auto& settings = Neighbours::all().settings;
     const MainMenu::Item separator{};

@@ -1,13 +1,15 @@
 #pragma once
 
 #include "LQMainWindow.h"
+#include "MainMenu.h"
 #include "MiniMode.h"
 #include "RemoteCommands.h"
 #include "UpdateChecker.h"
 
 class LQMainContainerVC;
+class LQMenuVC;
 class LQMenuViewModel;
-class MainMenu;
+class LQNavigationVC;
 
 // The running application: brings its modules up, owns its windows, and answers
 // what the desktop, menus and other modules ask of it as a whole.
@@ -43,7 +45,8 @@ public:
     void afterFirstPaint(std::function<void()> task);
 
 private:
-    void joinNeighbours();
+    void connectSidebar(LQMenuVC& menu);
+    void connectNavigationBar(LQNavigationVC& bar);
     std::vector<MainMenu::Item> menuItems();
     void showSettings();
     void windowClosed();

@@ -27,8 +27,8 @@ quint64 gatewayEnvironment(quint64 type) {
 void styleDidChange(const platform::Notification&) {
     LQStyleAdapter::updateStyle();
     LQTrackLog(QStringLiteral("appearance"),
-               {{QStringLiteral("style"), LQStyle::currentStyle()->isNight ? QStringLiteral("dark")
-                                                                            : QStringLiteral("light")}});
+               {{QStringLiteral("style"),
+                 LQStyle::currentStyle()->isNight ? QStringLiteral("dark") : QStringLiteral("light")}});
 }
 
 } // namespace
@@ -39,6 +39,7 @@ void LQCommonAdapter::setUp() {
     LQEnvironment::registerEnvironmentChangeHandler(
         [](quint64 type) { LQHTTPManager::manager().setEnvironmentType(gatewayEnvironment(type)); });
     LQEnvironment::environment().setEnvironmentType(LQEnvironment::Production);
-    platform::NotificationCenter::defaultCenter().addObserver(qApp, LQStyleDidChangeNotification, styleDidChange);
+    platform::NotificationCenter::defaultCenter().addObserver(qApp, LQStyleDidChangeNotification,
+                                                              styleDidChange);
     LQStyle::currentStyle(); // its first use announces it
 }

@@ -30,8 +30,7 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"player", [](auto&) { Neighbours::all().player->setUp(); }},
         {"tray", [](auto&) { Neighbours::all().settings->rebuildTrayView(); }},
         {"sound devices", [](auto&) { Neighbours::all().settings->watchAudioDevices(); }},
-        {"downloads",
-         [](auto&) { platform::runOnMainThread([] { Neighbours::all().download->setUp(); }); }},
+        {"downloads", [](auto&) { platform::runOnMainThread([] { Neighbours::all().download->setUp(); }); }},
         {"network", [](auto&) { LQReachabilityManager::sharedIntance(); }},
     };
     return steps;

@@ -33,7 +33,8 @@ PlayBarBinding::PlayBarBinding(PlayBar& bar, RemoteCommands& remote, QObject* pa
     connect(&bar, &PlayBar::coverTapped, this, run("lqcommand://player/show"));
     connect(&bar, &PlayBar::playListTapped, this, run("lqcommand://player/playlist"));
     for (const QString& change : {LQPlayItemChangedNotification, LQPlayerStatusChangedNotification})
-        platform::NotificationCenter::defaultCenter().addObserver(this, change, [this](const auto&) { update(); });
+        platform::NotificationCenter::defaultCenter().addObserver(this, change,
+                                                                  [this](const auto&) { update(); });
     update();
 }
 

@@ -17,9 +17,11 @@ void sendUsagePing() {
         {{QStringLiteral("mid"), LQEnvironment::environment().zkdid()},
          {QStringLiteral("v"), QCoreApplication::applicationVersion()},
          {QStringLiteral("os"), QStringLiteral("Linux")},
-         {QStringLiteral("uid"), Neighbours::all().account->source().value(QStringLiteral("userId")).toString()},
+         {QStringLiteral("uid"),
+          Neighbours::all().account->source().value(QStringLiteral("userId")).toString()},
          {QStringLiteral("type"), QStringLiteral("page")},
          {QStringLiteral("point"), QStringLiteral("p0.0.0.0")}});
     auto* const network = new QNetworkAccessManager(qApp);
-    QObject::connect(network->get(QNetworkRequest(url)), &QNetworkReply::finished, network, &QObject::deleteLater);
+    QObject::connect(network->get(QNetworkRequest(url)), &QNetworkReply::finished, network,
+                     &QObject::deleteLater);
 }

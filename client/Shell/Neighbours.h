@@ -1,15 +1,15 @@
 #pragma once
 
 #include <QByteArray>
+#include <QPointer>
 #include <QStringList>
 #include <QUrl>
 #include <QVariantMap>
+#include <QWidget>
 
 #include <functional>
 #include <memory>
 #include <optional>
-
-class QWidget;
 
 // What the shell asks of modules that don't belong to it. A module takes its
 // place at start-up (Neighbours::all().account = ...); as long as nobody does,
@@ -114,8 +114,14 @@ public:
 class SearchNeighbour {
 public:
     virtual ~SearchNeighbour() = default;
-    // Until there is a search field: opens the page of results.
+    // The field in the navigation bar, which places it and takes it over.
+    virtual QWidget* mainSearchField();
+    virtual void active(); // the keyboard goes to that field
+    // Opens the page of results.
     virtual void searchQuery(const QString& query, const QVariantMap& params);
+
+private:
+    QPointer<QWidget> m_field;
 };
 
 class SharingNeighbour {
@@ -129,6 +135,7 @@ class PackageNeighbour {
 public:
     virtual ~PackageNeighbour() = default;
     virtual void setUp(const QString& /*appKey*/) {}
+    virtual bool isResourceInstalled(const QUrl&) const { return false; }
     virtual std::optional<QByteArray> resourceContentForURL(const QUrl&) const { return {}; }
 };
 

@@ -45,7 +45,8 @@ QUrl LQMenuViewModel::songCollectURL(const QString& identifier) {
 
 QUrl LQMenuViewModel::songCollectEditURL(const QString& identifier) {
     return HostedPages::page(QStringLiteral("playlist-edit"),
-                             identifier.isEmpty() ? QVariantMap() : QVariantMap{{QStringLiteral("id"), identifier}});
+                             identifier.isEmpty() ? QVariantMap()
+                                                  : QVariantMap{{QStringLiteral("id"), identifier}});
 }
 
 LQMenuViewModel::LQMenuViewModel(Neighbours& neighbours, QObject* parent)
@@ -146,17 +147,19 @@ void LQMenuViewModel::show(Group::BusinessType type, const QVariantList& lists) 
 }
 
 void LQMenuViewModel::syncMyListFromServer() {
-    m_neighbours.songCollect->queryMySongCollect([self = QPointer(this)](bool success, const QVariantList& lists) {
-        if (self && success)
-            self->show(Group::MySongLists, lists);
-    });
+    m_neighbours.songCollect->queryMySongCollect(
+        [self = QPointer(this)](bool success, const QVariantList& lists) {
+            if (self && success)
+                self->show(Group::MySongLists, lists);
+        });
 }
 
 void LQMenuViewModel::syncMyFavListFromServer() {
-    m_neighbours.songCollect->queryMyFavSongCollect([self = QPointer(this)](bool success, const QVariantList& lists) {
-        if (self && success)
-            self->show(Group::FavoriteSongLists, lists);
-    });
+    m_neighbours.songCollect->queryMyFavSongCollect(
+        [self = QPointer(this)](bool success, const QVariantList& lists) {
+            if (self && success)
+                self->show(Group::FavoriteSongLists, lists);
+        });
 }
 
 void LQMenuViewModel::deleteCollect(const QString& identifier) {
@@ -171,12 +174,13 @@ void LQMenuViewModel::deleteCollect(const QString& identifier) {
 }
 
 void LQMenuViewModel::unFavCollect(const QString& identifier) {
-    m_neighbours.songCollect->unFavoriteCollect(identifier, [self = QPointer(this), identifier](bool success) {
-        if (!self || !success)
-            return;
-        self->group(Group::FavoriteSongLists).deleteMenu(identifier);
-        self->rebuildAllMenus();
-    });
+    m_neighbours.songCollect->unFavoriteCollect(
+        identifier, [self = QPointer(this), identifier](bool success) {
+            if (!self || !success)
+                return;
+            self->group(Group::FavoriteSongLists).deleteMenu(identifier);
+            self->rebuildAllMenus();
+        });
 }
 
 void LQMenuViewModel::setExpand(Group::BusinessType type, bool expand) {
@@ -201,7 +205,7 @@ void LQMenuViewModel::sessionUserDidChange() {
     rebuildAllMenus();
     if (!staysOnPage)
         LQShell::sharedInstance().exec(QStringLiteral("lqcommand://tab"),
-                        {{QStringLiteral("index"), 1}, {QStringLiteral("logHistory"), true}});
+                                       {{QStringLiteral("index"), 1}, {QStringLiteral("logHistory"), true}});
 }
 
 void LQMenuViewModel::favoriteCollectChange(const QVariantMap& userInfo) {

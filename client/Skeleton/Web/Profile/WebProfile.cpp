@@ -1,0 +1,48 @@
+#include "WebProfile.h"
+
+#include "LocalResources.h"
+#include "Paths.h"
+
+#include <QCoreApplication>
+#include <QWebEngineProfile>
+#include <QWebEngineSettings>
+#include <QWebEngineUrlScheme>
+
+using namespace Qt::StringLiterals;
+
+namespace WebProfile {
+
+void registerSchemes() {
+    QWebEngineUrlScheme pictures(ImageFileSchemeHandler::scheme);
+    pictures.setSyntax(QWebEngineUrlScheme::Syntax::Path);
+    pictures.setFlags(QWebEngineUrlScheme::SecureScheme | QWebEngineUrlScheme::CorsEnabled);
+    QWebEngineUrlScheme::registerScheme(pictures);
+    for (const char* name : {PackageSchemeHandler::scheme, PackageSchemeHandler::secureScheme}) {
+        QWebEngineUrlScheme packages(name);
+        packages.setSyntax(QWebEngineUrlScheme::Syntax::HostAndPort);
+        packages.setDefaultPort(name == PackageSchemeHandler::scheme ? 80 : 443);
+        packages.setFlags(QWebEngineUrlScheme::SecureScheme | QWebEngineUrlScheme::CorsEnabled);
+        QWebEngineUrlScheme::registerScheme(packages);
+    }
+}
+
+QWebEngineProfile& shared() {
+    static QWebEngineProfile* profile = nullptr;
+    if (profile)
+        return *profile;
+    profile = new QWebEngineProfile(u"Pelora"_s);
+    // Routines run in reverse: after those of whoever shows pages, before the engine's own.
+    qAddPostRoutine([] { delete std::exchange(profile, nullptr); });
+    profile->setPersistentStoragePath(platform::paths::clientApplicationSupport() + u"/Web"_s);
+    profile->setCachePath(platform::paths::caches() + u"/Web"_s);
+    profile->setHttpUserAgent(profile->httpUserAgent() +
+                              u" UlvoApp(PL-Mac/%1)"_s.arg(QCoreApplication::applicationVersion()));
+    profile->setUrlRequestInterceptor(new LQWebViewResourceFilter(profile));
+    profile->installUrlSchemeHandler(ImageFileSchemeHandler::scheme, new ImageFileSchemeHandler(profile));
+    auto* const packages = new PackageSchemeHandler(profile);
+    profile->installUrlSchemeHandler(PackageSchemeHandler::scheme, packages);
+    profile->installUrlSchemeHandler(PackageSchemeHandler::secureScheme, packages);
+    return *profile;
+}
+
+} // namespace WebProfile
