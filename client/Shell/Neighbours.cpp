@@ -28,6 +28,25 @@ void PlayerNeighbour::playWithSongIds(const QStringList&, const QString&) {
     tellMissing(u"播放"_s);
 }
 
+QWidget* PlayerPanelsNeighbour::makeImmersivePlayer() {
+    tellMissing(u"播放页"_s);
+    return nullptr;
+}
+
+QWidget* PlayerPanelsNeighbour::makePlayList() {
+    tellMissing(u"播放列表"_s);
+    return nullptr;
+}
+
+QWidget* PlayerPanelsNeighbour::makeMiniPlayer() {
+    tellMissing(u"迷你模式"_s);
+    return nullptr;
+}
+
+void PlayerPanelsNeighbour::toggleDesktopLyrics() {
+    tellMissing(u"桌面歌词"_s);
+}
+
 void SongCollectNeighbour::setFavoriteForSong(qint64, bool, Completion completion) {
     tellMissing(u"收藏"_s);
     completion(false);
@@ -41,6 +60,10 @@ void SongCollectNeighbour::unfavoriteSongs(const QList<qint64>&, Completion comp
 void SongCollectNeighbour::fetchFavoriteSongIds(const std::optional<QList<qint64>>&,
                                                 std::function<void(const QList<qint64>&)> completion) {
     completion({});
+}
+
+void LocalMusicNeighbour::importAndPlay(const QStringList&) {
+    tellMissing(u"导入歌曲"_s);
 }
 
 void SearchNeighbour::searchQuery(const QString& query, const QVariantMap& params) {
@@ -58,6 +81,14 @@ void SharingNeighbour::showPicker(const QString&, const QString&) {
 QWidget* SettingsNeighbour::settingsPage() {
     tellMissing(u"设置"_s);
     return nullptr;
+}
+
+void SettingsNeighbour::showAbout() {
+    tellMissing(u"关于"_s);
+}
+
+void SettingsNeighbour::showFeedback() {
+    tellMissing(u"意见反馈"_s);
 }
 
 void SettingsNeighbour::checkForUpdate() {
