@@ -1,5 +1,7 @@
 #include "AppDelegate.h"
 #include "ApplicationLifecycle.h"
+#include "InterimLocalMusic.h"
+#include "InterimPlayer.h"
 #include "MainThread.h"
 #include "Profile/WebProfile.h"
 #include "SingleInstance.h"
@@ -50,6 +52,9 @@ int main(int argc, char** argv) {
     platform::ApplicationLifecycle::instance();
     tonvale::setMainThreadRunner(platform::runOnMainThread);
 
+    const auto player = std::make_shared<InterimPlayer>();
+    Neighbours::all().player = player;
+    Neighbours::all().localMusic = std::make_shared<InterimLocalMusic>(player);
     AppDelegate delegate;
     QObject::connect(&instance, &platform::SingleInstance::activated, &delegate,
                      &AppDelegate::showCurrentWindow);

@@ -67,7 +67,9 @@ AppDelegate::AppDelegate()
     });
 }
 
-AppDelegate::~AppDelegate() = default;
+AppDelegate::~AppDelegate() {
+    Neighbours::all() = {}; // they know this object and its windows
+}
 
 void AppDelegate::applicationDidFinishLaunching() {
     for (const LaunchStep& step : launchSequence())
