@@ -9,7 +9,7 @@ class QWebEngineProfile;
 namespace WebProfile {
 
 // Before the application object exists.
-void registerSchemes();
+void prepare();
 
 // Made by the first use, which loads the page engine; ends with the application.
 QWebEngineProfile& shared();
