@@ -7,6 +7,8 @@
 #include "NotificationCenter.h"
 #include "View/HUD/LQToast.h"
 
+#include <QFileInfo>
+
 using namespace Qt::StringLiterals;
 namespace message = tonvale::player_message;
 
@@ -106,6 +108,17 @@ void InterimPlayer::playWithSongIds(const QStringList& songIds, const QString& p
             playAt(first);
         },
         [](const LQError& error) { LQToast::show(error.message); });
+}
+
+void InterimPlayer::playFiles(const QStringList& paths) {
+    ++m_request;
+    m_songs.clear();
+    for (const QString& path : paths)
+        m_songs << QVariantMap{{u"songId"_s, path},
+                               {u"songName"_s, QFileInfo(path).completeBaseName()},
+                               {u"listenFiles"_s, QVariantList{QVariantMap{{u"listenFile"_s, path}}}}};
+    m_playlist = u"mainlist"_s;
+    playAt(0);
 }
 
 void InterimPlayer::playAt(qsizetype index) {

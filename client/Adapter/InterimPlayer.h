@@ -14,6 +14,7 @@ public:
     void registerLQShell() override;
     void playWithSongIds(const QStringList& songIds, const QString& playlist) override;
     void playWithSongIds(const QStringList& songIds, const QString& playlist, qsizetype first);
+    void playFiles(const QStringList& paths);
     void play() override;
     void pause() override;
     void playNext() override { playAt(m_index + 1); }

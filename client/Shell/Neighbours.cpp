@@ -3,6 +3,7 @@
 #include "HostedPages.h"
 #include "LQShell.h"
 #include "View/HUD/LQToast.h"
+#include "View/Search/LQSearchField.h"
 
 using namespace Qt::StringLiterals;
 
@@ -66,6 +67,23 @@ void LocalMusicNeighbour::importAndPlay(const QStringList&) {
     tellMissing(u"导入歌曲"_s);
 }
 
+QWidget* SearchNeighbour::mainSearchField() {
+    auto* const field = new LQSearchField;
+    field->setPlaceholderText(u"搜索音乐"_s);
+    field->setAccessibleName(u"搜索音乐"_s);
+    QObject::connect(field, &QLineEdit::returnPressed, field, [field] {
+        if (const QString query = field->text().trimmed(); !query.isEmpty())
+            Neighbours::all().search->searchQuery(query, {});
+    });
+    m_field = field;
+    return field;
+}
+
+void SearchNeighbour::active() {
+    if (m_field)
+        m_field->setFocus(Qt::ShortcutFocusReason);
+}
+
 void SearchNeighbour::searchQuery(const QString& query, const QVariantMap& params) {
     QVariantMap parameters{{u"query"_s, query}};
     if (params.contains(u"tab"_s))
@@ -91,7 +109,7 @@ void SettingsNeighbour::showFeedback() {
     tellMissing(u"意见反馈"_s);
 }
 
-void SettingsNeighbour::checkForUpdate() {
+void MainWindowNeighbour::checkForUpdate() {
     tellMissing(u"检查更新"_s);
 }
 

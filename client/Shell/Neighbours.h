@@ -1,15 +1,15 @@
 #pragma once
 
 #include <QByteArray>
+#include <QPointer>
 #include <QStringList>
 #include <QUrl>
 #include <QVariantMap>
+#include <QWidget>
 
 #include <functional>
 #include <memory>
 #include <optional>
-
-class QWidget;
 
 // What the shell asks of modules that don't belong to it. A module takes its
 // place at start-up (Neighbours::all().account = ...); as long as nobody does,
@@ -114,8 +114,14 @@ public:
 class SearchNeighbour {
 public:
     virtual ~SearchNeighbour() = default;
-    // Until there is a search field: opens the page of results.
+    // The field in the navigation bar, which places it and takes it over.
+    virtual QWidget* mainSearchField();
+    virtual void active(); // the keyboard goes to that field
+    // Opens the page of results.
     virtual void searchQuery(const QString& query, const QVariantMap& params);
+
+private:
+    QPointer<QWidget> m_field;
 };
 
 class SharingNeighbour {
@@ -142,7 +148,6 @@ public:
     virtual void watchAudioDevices() {}
     virtual void showAbout();
     virtual void showFeedback();
-    virtual void checkForUpdate();
 };
 
 // The list of pages at the window's side.
@@ -159,6 +164,7 @@ public:
     virtual void enterOrExitMiniMode();
     virtual void showOrHiddenPlayList();
     virtual void showOrHiddenImmersivePlayer();
+    virtual void checkForUpdate(); // and says what came of it
 };
 
 struct Neighbours {

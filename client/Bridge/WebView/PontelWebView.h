@@ -17,7 +17,7 @@ public:
 };
 
 // The view in which every hosted page lives. Page commands and events find it
-// by its identifier. It transparently shows what lies behind the page.
+// by its identifier.
 class PontelWebView : public QWidget {
     Q_OBJECT
 public:

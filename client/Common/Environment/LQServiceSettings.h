@@ -24,6 +24,9 @@ inline const QString webDomain = QStringLiteral("pelora.example");
 // Scripts, styles and pictures of pages.
 inline const QString contentHostDomain = QStringLiteral("cdn.pelora.example");
 inline const QString memberPage = QStringLiteral("https://www.pelora.example/vip");
+// Where each start is counted for the statistics of earlier versions. Empty: nowhere.
+inline const QUrl usagePing;
+
 // What the client is called at the gateway and the statistics service.
 inline const QString appKey = QStringLiteral("20000001");
 

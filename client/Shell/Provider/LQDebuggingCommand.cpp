@@ -54,7 +54,7 @@ void setUpgradeUrl() {
         return LQToast::show(u"地址格式错误"_s);
     lastUpgradeUrl = dialog.textValue();
     LQEnvironment::environment().setUpgradeFeedsUrl(lastUpgradeUrl);
-    Neighbours::all().settings->checkForUpdate();
+    Neighbours::all().mainWindow->checkForUpdate();
     LQEnvironment::environment().setUpgradeFeedsUrl({});
 }
 

@@ -1,7 +1,10 @@
 #include "LQMenuViewModel.h"
 
 #include "Environment/LQEnvironment.h"
-#include "Environment/LQServiceSettings.h"
+#include "HostedPages.h"
+#include "LQShell.h"
+#include "Neighbours.h"
+#include "NotificationCenter.h"
 #include "Utils/LQURLUtils.h"
 #include "View/HUD/LQToast.h"
 
@@ -12,25 +15,12 @@ using Group = LQGroupMenuItem;
 
 namespace {
 
-const QString pages = QStringLiteral("app/PeloraDesktop/H5App/");
-
-QUrl songListPage(const QString& page, const QString& identifier) {
-    QUrl url(QStringLiteral("https://") + LQServiceSettings::webHost + u'/' + pages + page +
-             QStringLiteral("/index.html"));
-    if (!identifier.isEmpty())
-        url.setQuery(QStringLiteral("id=") + LQURLUtils::URLEncodedString(identifier));
-    return url;
-}
-
 // What tells one page of the sidebar from another: not the host, which follows
 // the environment, and of a song list's page only the list.
-QString comparable(QUrl url) {
-    if (url.path().endsWith(QLatin1String("playlist-detail/index.html")))
-        url = songListPage(QStringLiteral("playlist-detail"),
-                           LQURLUtils::parameters(url)[QStringLiteral("id")].toString());
-    if (!url.path().startsWith(u'/' + pages))
-        return url.toString(QUrl::FullyEncoded);
-    return url.toString(QUrl::FullyEncoded | QUrl::RemoveScheme | QUrl::RemoveAuthority);
+QUrl comparable(const QUrl& url) {
+    if (HostedPages::identifierOf(url) == QLatin1String("playlist-detail"))
+        return LQMenuViewModel::songCollectURL(LQURLUtils::parameters(url)[QStringLiteral("id")].toString());
+    return HostedPages::onCurrentHost(url);
 }
 
 LQMenuItemPtr songList(const QString& title, const QString& cover, const QString& identifier) {
@@ -43,24 +33,32 @@ LQMenuItemPtr songList(const QString& title, const QString& cover, const QString
 } // namespace
 
 QUrl LQMenuViewModel::urlForPageIdentifier(const QString& identifier, bool needsLogin) {
-    const auto& environment = LQEnvironment::environment();
-    QUrl page((environment.type() == LQEnvironment::Local ? QString() : pages) + identifier +
-              QStringLiteral("/index.html"));
-    page.setQuery(QStringLiteral("t=%1").arg(QDateTime::currentSecsSinceEpoch()) +
-                  (needsLogin ? QStringLiteral("&_login=1") : QString()));
-    return environment.webBaseURL().resolved(QUrl(QStringLiteral("/"))).resolved(page);
+    QVariantMap parameters{{QStringLiteral("t"), QDateTime::currentSecsSinceEpoch()}};
+    if (needsLogin)
+        parameters[QStringLiteral("_login")] = 1;
+    return HostedPages::page(identifier, parameters);
 }
 
 QUrl LQMenuViewModel::songCollectURL(const QString& identifier) {
-    return songListPage(QStringLiteral("playlist-detail"), identifier);
+    return HostedPages::page(QStringLiteral("playlist-detail"), {{QStringLiteral("id"), identifier}});
 }
 
 QUrl LQMenuViewModel::songCollectEditURL(const QString& identifier) {
-    return songListPage(QStringLiteral("playlist-edit"), identifier);
+    return HostedPages::page(QStringLiteral("playlist-edit"),
+                             identifier.isEmpty() ? QVariantMap()
+                                                  : QVariantMap{{QStringLiteral("id"), identifier}});
 }
 
-LQMenuViewModel::LQMenuViewModel(Services services, QObject* parent)
-    : QObject(parent), m_services(std::move(services)) {
+LQMenuViewModel::LQMenuViewModel(Neighbours& neighbours, QObject* parent)
+    : QObject(parent), m_neighbours(neighbours) {
+    auto& center = platform::NotificationCenter::defaultCenter();
+    center.addObserver(this, LQUserDidChangeNotification, [this](const auto&) { sessionUserDidChange(); });
+    center.addObserver(this, LQUserCollectDidChangeNotification,
+                       [this](const auto& change) { favoriteCollectChange(change.userInfo); });
+    center.addObserver(this, LQSongDownloadCountNotification, [this](const auto& change) {
+        songDownloadCountChanged(change.userInfo[QStringLiteral("count")].toInt());
+    });
+
     for (int type = 0; type < 4; ++type)
         m_groups[size_t(type)] = std::make_shared<Group>(Group::BusinessType(type));
 
@@ -90,7 +88,7 @@ LQMenuViewModel::LQMenuViewModel(Services services, QObject* parent)
 void LQMenuViewModel::rebuildAllMenus() {
     m_allMenus.clear();
     for (const auto& group : m_groups) {
-        if (group->holdsSongLists() && !m_services.isLogin())
+        if (group->holdsSongLists() && !m_neighbours.account->isLogin())
             continue;
         m_allMenus.push_back(group);
         if (group->isExpand || !group->holdsSongLists())
@@ -107,7 +105,7 @@ void LQMenuViewModel::rebuildAllMenus() {
 }
 
 int LQMenuViewModel::canSelectMenu(const QUrl& url) const {
-    const QString wanted = comparable(url);
+    const QUrl wanted = comparable(url);
     const auto found = std::ranges::find_if(m_allMenus, [&](const LQMenuItemPtr& menu) {
         return menu->type == LQMenuItem::Entry && comparable(menu->actionURL) == wanted;
     });
@@ -135,31 +133,37 @@ void LQMenuViewModel::selectMenu(int index, bool logHistory) {
     emit pageRequested(m_allMenus[size_t(index)]->actionURL, logHistory);
 }
 
-void LQMenuViewModel::load(Group::BusinessType type, const std::function<void(Services::Lists)>& query) {
-    query([self = QPointer(this), type](bool success, const QVariantList& lists) {
-        if (!self || !success || !self->m_services.isLogin())
-            return;
-        self->group(type).clear();
-        for (const QVariant& list : lists) {
-            const QVariantMap fields = list.toMap();
-            self->group(type).addMenu(songList(fields[QStringLiteral("collectName")].toString(),
-                                               fields[QStringLiteral("collectLogo")].toString(),
-                                               fields[QStringLiteral("listId")].toString()));
-        }
-        self->rebuildAllMenus();
-    });
+void LQMenuViewModel::show(Group::BusinessType type, const QVariantList& lists) {
+    if (!m_neighbours.account->isLogin())
+        return; // gone while the answer was on its way
+    group(type).clear();
+    for (const QVariant& list : lists) {
+        const QVariantMap fields = list.toMap();
+        group(type).addMenu(songList(fields[QStringLiteral("collectName")].toString(),
+                                     fields[QStringLiteral("collectLogo")].toString(),
+                                     fields[QStringLiteral("listId")].toString()));
+    }
+    rebuildAllMenus();
 }
 
 void LQMenuViewModel::syncMyListFromServer() {
-    load(Group::MySongLists, m_services.queryMySongCollect);
+    m_neighbours.songCollect->queryMySongCollect(
+        [self = QPointer(this)](bool success, const QVariantList& lists) {
+            if (self && success)
+                self->show(Group::MySongLists, lists);
+        });
 }
 
 void LQMenuViewModel::syncMyFavListFromServer() {
-    load(Group::FavoriteSongLists, m_services.queryMyFavSongCollect);
+    m_neighbours.songCollect->queryMyFavSongCollect(
+        [self = QPointer(this)](bool success, const QVariantList& lists) {
+            if (self && success)
+                self->show(Group::FavoriteSongLists, lists);
+        });
 }
 
 void LQMenuViewModel::deleteCollect(const QString& identifier) {
-    m_services.deleteCollect(identifier, [self = QPointer(this), identifier](bool success) {
+    m_neighbours.songCollect->deleteCollect(identifier, [self = QPointer(this), identifier](bool success) {
         if (!self)
             return;
         if (!success)
@@ -170,12 +174,13 @@ void LQMenuViewModel::deleteCollect(const QString& identifier) {
 }
 
 void LQMenuViewModel::unFavCollect(const QString& identifier) {
-    m_services.unFavoriteCollect(identifier, [self = QPointer(this), identifier](bool success) {
-        if (!self || !success)
-            return;
-        self->group(Group::FavoriteSongLists).deleteMenu(identifier);
-        self->rebuildAllMenus();
-    });
+    m_neighbours.songCollect->unFavoriteCollect(
+        identifier, [self = QPointer(this), identifier](bool success) {
+            if (!self || !success)
+                return;
+            self->group(Group::FavoriteSongLists).deleteMenu(identifier);
+            self->rebuildAllMenus();
+        });
 }
 
 void LQMenuViewModel::setExpand(Group::BusinessType type, bool expand) {
@@ -186,7 +191,7 @@ void LQMenuViewModel::setExpand(Group::BusinessType type, bool expand) {
 }
 
 void LQMenuViewModel::sessionUserDidChange() {
-    if (m_services.isLogin()) {
+    if (m_neighbours.account->isLogin()) {
         rebuildAllMenus();
         syncMyListFromServer();
         syncMyFavListFromServer();
@@ -199,8 +204,8 @@ void LQMenuViewModel::sessionUserDidChange() {
     group(Group::FavoriteSongLists).clear();
     rebuildAllMenus();
     if (!staysOnPage)
-        m_services.exec(QStringLiteral("lqcommand://tab"),
-                        {{QStringLiteral("index"), 1}, {QStringLiteral("logHistory"), true}});
+        LQShell::sharedInstance().exec(QStringLiteral("lqcommand://tab"),
+                                       {{QStringLiteral("index"), 1}, {QStringLiteral("logHistory"), true}});
 }
 
 void LQMenuViewModel::favoriteCollectChange(const QVariantMap& userInfo) {

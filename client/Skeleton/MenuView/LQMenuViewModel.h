@@ -5,27 +5,14 @@
 #include <QObject>
 #include <QVariantMap>
 
-#include <functional>
+struct Neighbours;
 
 // The sidebar's rows: the fixed pages and, for a signed-in user, the user's own
 // and favourite song lists. Knows which row is selected. Main thread only.
 class LQMenuViewModel : public QObject {
     Q_OBJECT
 public:
-    // What the sidebar asks of the account and the song lists. Answers come from
-    // the event loop, and never when nobody is signed in.
-    struct Services {
-        using Lists = std::function<void(bool success, const QVariantList& lists)>;
-        using Done = std::function<void(bool success)>;
-        std::function<bool()> isLogin;
-        std::function<void(Lists)> queryMySongCollect;
-        std::function<void(Lists)> queryMyFavSongCollect;
-        std::function<void(const QString& identifier, Done)> deleteCollect;
-        std::function<void(const QString& identifier, Done)> unFavoriteCollect;
-        std::function<void(const QString& command, const QVariantMap& parameters)> exec;
-    };
-
-    explicit LQMenuViewModel(Services services, QObject* parent = nullptr);
+    explicit LQMenuViewModel(Neighbours& neighbours, QObject* parent = nullptr);
 
     const std::vector<LQMenuItemPtr>& allMenus() const { return m_allMenus; }
     const std::shared_ptr<LQGroupMenuItem>& myListGroupMenu() const { return m_groups[2]; }
@@ -44,11 +31,6 @@ public:
     void unFavCollect(const QString& identifier);
     void setExpand(LQGroupMenuItem::BusinessType type, bool expand);
 
-    // Announcements of the account and the pages.
-    void sessionUserDidChange();
-    void favoriteCollectChange(const QVariantMap& userInfo);
-    void songDownloadCountChanged(int count);
-
     static QUrl urlForPageIdentifier(const QString& identifier, bool needsLogin = false);
     static QUrl songCollectURL(const QString& identifier);
     // Without an identifier: a new list.
@@ -60,12 +42,15 @@ signals:
     void pageRequested(const QUrl& url, bool logHistory);
 
 private:
+    void sessionUserDidChange();
+    void favoriteCollectChange(const QVariantMap& userInfo);
+    void songDownloadCountChanged(int count);
     LQGroupMenuItem& group(LQGroupMenuItem::BusinessType type) const { return *m_groups[size_t(type)]; }
     void rebuildAllMenus();
-    void load(LQGroupMenuItem::BusinessType type, const std::function<void(Services::Lists)>& query);
+    void show(LQGroupMenuItem::BusinessType type, const QVariantList& lists);
     void setSelected(int index, bool selected);
 
-    const Services m_services;
+    Neighbours& m_neighbours;
     std::array<std::shared_ptr<LQGroupMenuItem>, 4> m_groups;
     std::vector<LQMenuItemPtr> m_allMenus;
     int m_currentSelectIndex = 0; // the first heading, which is never lit

@@ -4,6 +4,7 @@
 #include "LQMenuVC.h"
 #include "LQMenuViewModel.h"
 #include "LQNavigationVC.h"
+#include "Neighbours.h"
 #include "PlayBar.h"
 #include "View/Button/LQButton.h"
 #include "View/Window/LQWindow.h"
@@ -26,7 +27,8 @@ void wait(std::chrono::milliseconds time) {
 }
 
 struct MainWindowTest : testing::Test {
-    LQMenuViewModel model{{[] { return false; }, {}, {}, {}, {}, {}}};
+    Neighbours neighbours;
+    LQMenuViewModel model{neighbours};
     LQMenuVC* menu = new LQMenuVC(model);
     LQNavigationVC* navigation = new LQNavigationVC(new QLineEdit);
     QWidget* page = new QWidget;

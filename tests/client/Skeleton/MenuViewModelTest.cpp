@@ -1,4 +1,7 @@
 #include "LQMenuViewModel.h"
+#include "LQShell.h"
+#include "Neighbours.h"
+#include "NotificationCenter.h"
 
 #include <gmock/gmock.h>
 
@@ -8,44 +11,48 @@ using Group = LQGroupMenuItem;
 namespace {
 
 // The account and the song lists as the sidebar sees them; answers at once.
-struct Account {
+struct Account : AccountNeighbour {
     bool signedIn = false;
+    bool isLogin() const override { return signedIn; }
+};
+
+struct SongLists : SongCollectNeighbour {
     bool refuses = false;
     QStringList mine;
     QStringList favorites;
-    QStringList commands;
 
-    LQMenuViewModel::Services services() {
-        const auto answer = [this](const QStringList& ids) {
-            QVariantList lists;
-            for (const QString& id : ids)
-                lists << QVariantMap{
-                    {"listId", id.toInt()}, {"collectName", "list " + id}, {"collectLogo", ""}};
-            return lists;
-        };
-        const auto change = [this](const QString&, const LQMenuViewModel::Services::Done& done) {
-            done(!refuses);
-        };
-        return {[this] { return signedIn; },
-                [=, this](const auto& done) { done(!refuses, answer(mine)); },
-                [=, this](const auto& done) { done(!refuses, answer(favorites)); },
-                change,
-                change,
-                [this](const QString& command, const QVariantMap& parameters) {
-                    commands << command + u'?' + parameters["index"].toString();
-                }};
+    static QVariantList answer(const QStringList& ids) {
+        QVariantList lists;
+        for (const QString& id : ids)
+            lists << QVariantMap{{"listId", id.toInt()}, {"collectName", "list " + id}, {"collectLogo", ""}};
+        return lists;
     }
+    void queryMySongCollect(Lists done) override { done(!refuses, answer(mine)); }
+    void queryMyFavSongCollect(Lists done) override { done(!refuses, answer(favorites)); }
+    void deleteCollect(const QString&, Completion done) override { done(!refuses); }
+    void unFavoriteCollect(const QString&, Completion done) override { done(!refuses); }
 };
 
-struct MenuViewModelTest : Test {
-    Account account;
-    LQMenuViewModel model{account.services()};
+void post(const QString& notification, const QVariantMap& userInfo = {}) {
+    platform::NotificationCenter::defaultCenter().post(notification, nullptr, userInfo);
+}
 
+struct MenuViewModelTest : Test {
+    Neighbours neighbours;
+    std::shared_ptr<Account> account = std::make_shared<Account>();
+    std::shared_ptr<SongLists> lists = std::make_shared<SongLists>();
+    LQMenuViewModel model{join()};
+
+    Neighbours& join() {
+        neighbours.account = account;
+        neighbours.songCollect = lists;
+        return neighbours;
+    }
     void signIn(const QStringList& mine, const QStringList& favorites = {}) {
-        account.signedIn = true;
-        account.mine = mine;
-        account.favorites = favorites;
-        model.sessionUserDidChange();
+        account->signedIn = true;
+        lists->mine = mine;
+        lists->favorites = favorites;
+        post(LQUserDidChangeNotification);
     }
     QStringList titles(size_t from = 0) const {
         QStringList result;
@@ -62,7 +69,7 @@ struct MenuViewModelTest : Test {
         return result;
     }
     void change(const QString& action, const QString& id, const QString& title = {}) {
-        model.favoriteCollectChange(
+        post(LQUserCollectDidChangeNotification,
             {{"id", id}, {"type", "collect"}, {"action", action}, {"title", title}, {"logo", ""}});
     }
 };
@@ -113,11 +120,11 @@ TEST_F(MenuViewModelTest, TheSelectionStaysWithItsListWhenRowsMove) {
 
 TEST_F(MenuViewModelTest, AListLeavesOnlyWhenTheServiceAgrees) {
     signIn({"7", "8"}, {"9"});
-    account.refuses = true;
+    lists->refuses = true;
     model.deleteCollect("7");
     model.unFavCollect("9");
     EXPECT_EQ(titles(10), QStringList({"list 7", "list 8", "收藏的歌单", "list 9"}));
-    account.refuses = false;
+    lists->refuses = false;
     model.deleteCollect("7");
     model.unFavCollect("9");
     EXPECT_EQ(titles(10), QStringList({"list 8", "收藏的歌单"}));
@@ -129,11 +136,11 @@ TEST_F(MenuViewModelTest, ChangesOfListsReachTheirGroup) {
     change("unfavorite", "9");
     change("unheard of", "7");
     EXPECT_EQ(titles(10), QStringList({"list 7", "renamed", "收藏的歌单"}));
-    account.favorites = {"3"};
+    lists->favorites = {"3"};
     change("favorite", "3");
     EXPECT_EQ(titles(12), QStringList({"收藏的歌单", "list 3"}));
-    account.mine = {"1"};
-    model.favoriteCollectChange({});
+    lists->mine = {"1"};
+    post(LQUserCollectDidChangeNotification);
     EXPECT_EQ(titles(10), QStringList({"list 1", "收藏的歌单", "list 3"}));
 }
 
@@ -143,13 +150,14 @@ TEST_F(MenuViewModelTest, SigningOutLeavesPrivatePages) {
         model.selectMenu(-1, false);
         model.selectMenu(row, false);
         model.setExpand(Group::MySongLists, !folded);
-        account.signedIn = false;
-        account.commands.clear();
-        model.sessionUserDidChange();
+        account->signedIn = false;
+        LQShell::sharedInstance().setEnableRecordExecuteLog(true);
+        const qsizetype before = LQShell::sharedInstance().exportExecuteLog().size();
+        post(LQUserDidChangeNotification);
         EXPECT_EQ(model.allMenus().size(), 9U);
-        return account.commands;
+        return LQShell::sharedInstance().exportExecuteLog().mid(before);
     };
-    const QStringList discover("lqcommand://tab?1");
+    const QStringList discover("lqcommand://tab");
     EXPECT_EQ(commandsAfterSigningOutOn(6), discover);
     EXPECT_EQ(commandsAfterSigningOutOn(10), discover);
     EXPECT_EQ(commandsAfterSigningOutOn(10, true), discover);
@@ -175,8 +183,8 @@ TEST_F(MenuViewModelTest, RowsThatLeadNowhereCannotBeSelected) {
 }
 
 TEST_F(MenuViewModelTest, DownloadsShowOnLocalSongs) {
-    model.songDownloadCountChanged(3);
+    post(LQSongDownloadCountNotification, {{"count", 3}});
     EXPECT_EQ(model.allMenus()[5]->badgeValue, "3");
-    model.songDownloadCountChanged(0);
+    post(LQSongDownloadCountNotification, {{"count", 0}});
     EXPECT_EQ(model.allMenus()[5]->badgeValue, "");
 }

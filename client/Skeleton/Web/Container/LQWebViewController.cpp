@@ -77,6 +77,7 @@ void LQWebViewController::createWebViewIfNeeded() {
     layout()->addWidget(m_webView);
     setFocusProxy(m_webView);
     addUserScripts();
+    showGround();
     connect(m_webView, &PontelWebView::styleRequested, this, &LQWebViewController::updateWebStyle);
     platform::NotificationCenter::defaultCenter().addObserver(this, LQStyleDidChangeNotification,
                                                               [this](const auto&) { updateWebStyle(); });
@@ -88,7 +89,14 @@ void LQWebViewController::addUserScripts() {
     scripts.insert(userScript(u"lq.theme"_s, themeScript(), QWebEngineScript::DocumentReady));
 }
 
+// Pages see the window's ground through them. Really transparent ones the
+// engine would draw over everything, the bars too.
+void LQWebViewController::showGround() {
+    m_webView->providerWebView().page()->setBackgroundColor(LQStyle::currentStyle()->CC1);
+}
+
 void LQWebViewController::updateWebStyle() {
+    showGround();
     QWebEngineScriptCollection& scripts = m_webView->providerWebView().page()->scripts();
     for (const QWebEngineScript& old : scripts.find(u"lq.style"_s))
         scripts.remove(old);

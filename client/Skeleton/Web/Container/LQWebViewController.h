@@ -39,6 +39,7 @@ private:
     bool placeInstalledPage(const QUrl& url);
     void createWebViewIfNeeded();
     void addUserScripts();
+    void showGround();
     void updateWebStyle();
 
     QUrl m_url;

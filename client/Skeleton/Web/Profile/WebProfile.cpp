@@ -4,6 +4,9 @@
 #include "Paths.h"
 
 #include <QCoreApplication>
+#include <QDir>
+#include <QTemporaryDir>
+#include <QThreadPool>
 #include <QWebEngineProfile>
 #include <QWebEngineSettings>
 #include <QWebEngineUrlScheme>
@@ -11,6 +14,10 @@
 using namespace Qt::StringLiterals;
 
 namespace WebProfile {
+
+static QString cachePath() {
+    return platform::paths::caches() + u"/Web"_s;
+}
 
 void prepare() {
     // Pages of one site share a process: the next page shows in 70 ms instead
@@ -31,6 +38,14 @@ void prepare() {
     }
 }
 
+void removeCache() {
+    QTemporaryDir rubbish(platform::paths::caches() + u"/Web-XXXXXX"_s);
+    if (!rubbish.isValid() || !QDir().rename(cachePath(), rubbish.filePath(u"cache"_s)))
+        return;
+    rubbish.setAutoRemove(false);
+    QThreadPool::globalInstance()->start([path = rubbish.path()] { QDir(path).removeRecursively(); });
+}
+
 QWebEngineProfile& shared() {
     static QWebEngineProfile* profile = nullptr;
     if (profile)
@@ -39,7 +54,7 @@ QWebEngineProfile& shared() {
     // Routines run in reverse: after those of whoever shows pages, before the engine's own.
     qAddPostRoutine([] { delete std::exchange(profile, nullptr); });
     profile->setPersistentStoragePath(platform::paths::clientApplicationSupport() + u"/Web"_s);
-    profile->setCachePath(platform::paths::caches() + u"/Web"_s);
+    profile->setCachePath(cachePath());
     profile->setHttpUserAgent(profile->httpUserAgent() +
                               u" UlvoApp(PL-Mac/%1)"_s.arg(QCoreApplication::applicationVersion()));
     profile->setUrlRequestInterceptor(new LQWebViewResourceFilter(profile));

@@ -11,6 +11,10 @@ namespace WebProfile {
 // Before the application object exists.
 void prepare();
 
+// Before the first use of the profile: told to empty its cache, the engine
+// would drop the pages that are being loaded.
+void removeCache();
+
 // Made by the first use, which loads the page engine; ends with the application.
 QWebEngineProfile& shared();
 

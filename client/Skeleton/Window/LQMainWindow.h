@@ -20,11 +20,14 @@ public:
     void makeKeyAndOrderFront();
 
 signals:
+    void firstPainted(); // it can be seen now
+    void closed();
     void willEnterFullScreen();
     void willExitFullScreen();
     void fileDropped(const QString& path);
 
 protected:
+    void closeEvent(QCloseEvent* event) override;
     void changeEvent(QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
@@ -40,6 +43,7 @@ private:
     bool fillsScreen() const { return isFullScreen() || isMaximized(); }
     double cornerRadius() const { return fillsScreen() ? 0 : 5; }
 
+    bool painted = false;
     const bool seeThrough;
     QWidget* content = nullptr;
     LQDragDropView* dropView;

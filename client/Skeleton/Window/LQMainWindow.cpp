@@ -124,7 +124,14 @@ void LQMainWindow::resizeEvent(QResizeEvent*) {
     setMask(QRegion(shape.toFillPolygon().toPolygon()));
 }
 
+void LQMainWindow::closeEvent(QCloseEvent* event) {
+    QWidget::closeEvent(event);
+    emit closed();
+}
+
 void LQMainWindow::paintEvent(QPaintEvent*) {
+    if (!std::exchange(painted, true)) // the children still have to, before it all goes to the screen
+        QMetaObject::invokeMethod(this, &LQMainWindow::firstPainted, Qt::QueuedConnection);
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
