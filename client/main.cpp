@@ -36,7 +36,7 @@ int main(int argc, char** argv) {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM") && qEnvironmentVariableIsSet("DISPLAY"))
         qputenv("QT_QPA_PLATFORM", "xcb");
     QApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // the page engine's condition
-    WebProfile::registerSchemes();
+    WebProfile::prepare();
     QApplication application(argc, argv);
     QApplication::setApplicationName(QStringLiteral("PeloraMac"));
     QApplication::setApplicationDisplayName(QStringLiteral("Pelora"));

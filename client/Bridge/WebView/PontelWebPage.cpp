@@ -75,7 +75,7 @@ void PontelWebPage::setDocument(const QByteArray& html, const QUrl& url) {
 
 bool PontelWebPage::acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) {
     if (isMainFrame && url.scheme() == "data"_L1)
-        return std::exchange(m_settingDocument, false);
+        return std::exchange(m_settingDocument, false) || type == NavigationTypeReload;
     if (!shouldStartLoad)
         return false;
     const bool isWeb = url.scheme() == "http"_L1 || url.scheme() == "https"_L1;

@@ -9,7 +9,7 @@ class QWebEngineProfile;
 namespace WebProfile {
 
 // Before the application object exists.
-void registerSchemes();
+void prepare();
 
 // Before the first use of the profile: told to empty its cache, the engine
 // would drop the pages that are being loaded.
