@@ -61,6 +61,16 @@ AppDelegate::AppDelegate()
     connect(&m_remoteCommands.remote(), &platform::MediaRemote::quitRequested, qApp, &QApplication::quit);
     connect(&m_window, &LQMainWindow::fileDropped, this, [this](const QString& file) { openFiles({file}); });
     connect(&m_window, &LQMainWindow::closed, this, &AppDelegate::windowClosed);
+    connect(&m_window, &LQMainWindow::willEnterFullScreen, this, [this] {
+        if (QWidget* const player = Neighbours::all().playerPanels->makeFullScreenPlayer())
+            m_window.setContentView(player);
+    });
+    connect(&m_window, &LQMainWindow::willExitFullScreen, this, [this] {
+        QWidget* const player = m_window.contentView();
+        m_window.setContentView(m_container);
+        if (player != m_container)
+            player->deleteLater();
+    });
     connect(&m_window, &LQMainWindow::firstPainted, this, [this] {
         for (const auto& task : std::exchange(m_afterFirstPaint, {}))
             task();
