@@ -11,6 +11,11 @@
 namespace {
 constexpr double barHeight = 2;
 constexpr double knobDiameter = 12;
+
+// Shorter than the slider, or the knob would be cut off at its end.
+SliderKnobPath knobPath(const QWidget& slider) {
+    return {slider.width() - 3.0};
+}
 } // namespace
 
 LQSlider::LQSlider(QWidget* parent) : QWidget(parent) {
@@ -57,7 +62,7 @@ void LQSlider::moveTo(double fraction) {
 
 void LQSlider::paintEvent(QPaintEvent*) {
     const auto style = LQStyle::currentStyle();
-    const SliderKnobPath path{double(width())};
+    const SliderKnobPath path = knobPath(*this);
     const double middle = height() / 2.0;
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
@@ -80,7 +85,7 @@ void LQSlider::paintEvent(QPaintEvent*) {
 void LQSlider::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton)
         return;
-    const SliderKnobPath path{double(width())};
+    const SliderKnobPath path = knobPath(*this);
     const double off = event->position().x() - path.knobCentre(fraction());
     grip = std::abs(off) <= knobDiameter / 2 ? off : 0;
     moveTo(path.fractionAt(event->position().x() - grip));
@@ -88,7 +93,7 @@ void LQSlider::mousePressEvent(QMouseEvent* event) {
 
 void LQSlider::mouseMoveEvent(QMouseEvent* event) {
     if (event->buttons() & Qt::LeftButton)
-        moveTo(SliderKnobPath{double(width())}.fractionAt(event->position().x() - grip));
+        moveTo(knobPath(*this).fractionAt(event->position().x() - grip));
 }
 
 void LQSlider::mouseReleaseEvent(QMouseEvent* event) {
