@@ -11,11 +11,6 @@
 namespace {
 constexpr double barHeight = 2;
 constexpr double knobDiameter = 12;
-
-// Shorter than the slider, or the knob would be cut off at its end.
-SliderKnobPath knobPath(const QWidget& slider) {
-    return {slider.width() - 3.0};
-}
 } // namespace
 
 LQSlider::LQSlider(QWidget* parent) : QWidget(parent) {
@@ -62,7 +57,7 @@ void LQSlider::moveTo(double fraction) {
 
 void LQSlider::paintEvent(QPaintEvent*) {
     const auto style = LQStyle::currentStyle();
-    const SliderKnobPath path = knobPath(*this);
+    const SliderKnobPath path{double(width())};
     const double middle = height() / 2.0;
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
@@ -74,7 +69,8 @@ void LQSlider::paintEvent(QPaintEvent*) {
     painter.setBrush(style->CA0);
     painter.drawRoundedRect(QRectF(0, middle - barHeight / 2, path.fillLength(fraction()), barHeight), 1, 1);
 
-    const QPointF centre(path.knobCentre(fraction()), middle);
+    // At the end the path would take the knob out of the slider.
+    const QPointF centre(std::min(path.knobCentre(fraction()), width() - knobDiameter / 2 - 0.5), middle);
     painter.setBrush(QColor(0, 0, 0, 40)); // a trace of shadow parts the knob from a white panel
     painter.drawEllipse(centre + QPointF(0, 0.5), knobDiameter / 2 + 0.5, knobDiameter / 2 + 0.5);
     painter.setBrush(Qt::white);
@@ -85,7 +81,7 @@ void LQSlider::paintEvent(QPaintEvent*) {
 void LQSlider::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton)
         return;
-    const SliderKnobPath path = knobPath(*this);
+    const SliderKnobPath path{double(width())};
     const double off = event->position().x() - path.knobCentre(fraction());
     grip = std::abs(off) <= knobDiameter / 2 ? off : 0;
     moveTo(path.fractionAt(event->position().x() - grip));
@@ -93,7 +89,7 @@ void LQSlider::mousePressEvent(QMouseEvent* event) {
 
 void LQSlider::mouseMoveEvent(QMouseEvent* event) {
     if (event->buttons() & Qt::LeftButton)
-        moveTo(knobPath(*this).fractionAt(event->position().x() - grip));
+        moveTo(SliderKnobPath{double(width())}.fractionAt(event->position().x() - grip));
 }
 
 void LQSlider::mouseReleaseEvent(QMouseEvent* event) {
