@@ -10,6 +10,7 @@
 #include <QMimeData>
 #include <QOpenGLWidget>
 #include <QPainter>
+#include <QScreen>
 #include <QWindow>
 
 namespace {
@@ -46,7 +47,7 @@ LQMainWindow::LQMainWindow() : dropView(new LQDragDropView(this)), edge(new Wind
     setWindowFlags(Qt::Window | Qt::FramelessWindowHint);
     setAcceptDrops(true);
     setMinimumSize(leastSize);
-    resize(firstSize);
+    resize(firstSize.boundedTo(screen()->availableSize()).expandedTo(leastSize));
     // A window that gets its first page later would vanish for a moment: Qt then
     // replaces it by one that pages can be drawn in. With this child it is one
     // from the start.
