@@ -67,13 +67,6 @@ void LQMainWindow::setContentView(QWidget* view) {
     edge->raise();
 }
 
-void LQMainWindow::makeKeyAndOrderFront() {
-    setWindowState(windowState() & ~Qt::WindowMinimized);
-    show();
-    raise();
-    activateWindow();
-}
-
 void LQMainWindow::showEvent(QShowEvent* event) {
     QWidget::showEvent(event);
     // The edges are under the content: only the native window sees every move there.
@@ -111,9 +104,13 @@ void LQMainWindow::paintEvent(QPaintEvent*) {
     QPainter(this).fillRect(rect(), LQStyle::currentStyle()->CC1);
 }
 
-void LQMainWindow::mousePressEvent(QMouseEvent* event) {
+bool LQMainWindow::isHandle(const QMouseEvent* event) const {
     const auto* const view = qobject_cast<const LQView*>(childAt(event->position().toPoint()));
-    if (event->button() == Qt::LeftButton && (!view || view->mouseDownCanMoveWindow()))
+    return event->button() == Qt::LeftButton && (!view || view->mouseDownCanMoveWindow());
+}
+
+void LQMainWindow::mousePressEvent(QMouseEvent* event) {
+    if (isHandle(event))
         grabbedAt = event->position().toPoint();
 }
 
@@ -131,7 +128,7 @@ void LQMainWindow::mouseReleaseEvent(QMouseEvent*) {
 }
 
 void LQMainWindow::mouseDoubleClickEvent(QMouseEvent* event) {
-    if (event->button() == Qt::LeftButton && !isFullScreen())
+    if (isHandle(event) && !isFullScreen())
         setWindowState(windowState() ^ Qt::WindowMaximized);
 }
 
