@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QObject>
+
+namespace platform {
+
+// The application's life as the desktop sees it. Ending by menu, session end or
+// signal (SIGTERM, SIGINT, SIGHUP) all pass through willTerminate().
+class ApplicationLifecycle : public QObject {
+    Q_OBJECT
+public:
+    static ApplicationLifecycle& instance(); // main thread, after the application object
+
+signals:
+    void didBecomeActive();
+    void didResignActive();
+    void willTerminate(); // the last moment to save, on the main thread, once
+
+private:
+    ApplicationLifecycle();
+    void watchSignals();
+};
+
+} // namespace platform

@@ -1,0 +1,40 @@
+#include "Paths.h"
+
+#include <QDir>
+#include <QStandardPaths>
+
+namespace platform::paths {
+
+QString bundleIdentifier() {
+    return QStringLiteral("com.pelora.macclient");
+}
+
+QString home() {
+    return QDir::homePath();
+}
+
+QString applicationSupport() {
+    return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+}
+
+QString clientApplicationSupport() {
+    return applicationSupport() + u'/' + bundleIdentifier();
+}
+
+QString caches() {
+    return QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + u'/' + bundleIdentifier();
+}
+
+QString preferences() {
+    return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + u'/' + bundleIdentifier();
+}
+
+QString music() {
+    return QStandardPaths::writableLocation(QStandardPaths::MusicLocation);
+}
+
+QString temporary() {
+    return QDir::tempPath();
+}
+
+} // namespace platform::paths

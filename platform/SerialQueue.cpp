@@ -1,0 +1,96 @@
+#include "SerialQueue.h"
+
+#include <QMutex>
+#include <QThread>
+#include <QThreadPool>
+#include <QWaitCondition>
+
+#include <deque>
+#include <semaphore>
+
+namespace platform {
+
+namespace {
+
+// A pool of our own: tasks may wait for disk or network, which would starve the
+// global pool that Qt uses for its own short jobs.
+QThreadPool& workers() {
+    static QThreadPool pool;
+    static const bool sized = [] {
+        pool.setMaxThreadCount(std::max(8, QThread::idealThreadCount() * 2));
+        return true;
+    }();
+    Q_UNUSED(sized)
+    return pool;
+}
+
+thread_local const void* runningQueue = nullptr;
+
+} // namespace
+
+struct SerialQueue::Private {
+    QString name;
+    QMutex mutex;
+    QWaitCondition idle;
+    std::deque<std::function<void()>> tasks;
+    bool running = false;
+
+    void drain() {
+        runningQueue = this;
+        QThread::currentThread()->setObjectName(name);
+        QMutexLocker lock(&mutex);
+        while (!tasks.empty()) {
+            {
+                const auto task = std::move(tasks.front());
+                tasks.pop_front();
+                lock.unlock();
+                task();
+            } // what the task held goes before the lock is taken again
+            lock.relock();
+        }
+        running = false;
+        runningQueue = nullptr;
+        idle.wakeAll();
+    }
+};
+
+SerialQueue::SerialQueue(const QString& name) : d(std::make_shared<Private>()) {
+    workers(); // the pool has to outlive queues that live as long as the process
+    d->name = name;
+}
+
+SerialQueue::~SerialQueue() {
+    if (runningQueue == d.get())
+        return; // its last task owned it; the rest still runs
+    QMutexLocker lock(&d->mutex);
+    while (d->running)
+        d->idle.wait(&d->mutex);
+}
+
+void SerialQueue::async(std::function<void()> task) {
+    const QMutexLocker lock(&d->mutex);
+    d->tasks.push_back(std::move(task));
+    if (!d->running) {
+        d->running = true;
+        workers().start([self = d] { self->drain(); });
+    }
+}
+
+void SerialQueue::sync(const std::function<void()>& task) {
+    if (runningQueue == d.get()) {
+        task();
+        return;
+    }
+    std::binary_semaphore done(0);
+    async([&] {
+        task();
+        done.release();
+    });
+    done.acquire();
+}
+
+void runInBackground(std::function<void()> task) {
+    workers().start(std::move(task));
+}
+
+} // namespace platform

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QObject>
+#include <QStringList>
+
+namespace platform {
+
+// One running client a session. The desktop, and a second start, reach the
+// first through its bus name.
+class SingleInstance : public QObject {
+    Q_OBJECT
+public:
+    explicit SingleInstance(QObject* parent = nullptr);
+
+    // False: another client runs and has taken the files (absolute paths or
+    // URLs) over; this one should end. Without a session bus each start is the first.
+    [[nodiscard]] bool claim(const QStringList& files);
+
+signals:
+    void activated();                                // show yourself
+    void openRequested(const QStringList& files);    // local paths or URLs
+    void actionRequested(const QString& actionName); // an action of the desktop file
+};
+
+} // namespace platform

@@ -1,0 +1,113 @@
+#include "UserDefaults.h"
+
+#include "Paths.h"
+#include "SerialQueue.h"
+
+#include <QCborMap>
+#include <QCborValue>
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QMutex>
+#include <QSaveFile>
+
+namespace platform {
+
+struct UserDefaults::Private {
+    QString path;
+    mutable QMutex mutex;
+    QVariantMap values;
+    bool dirty = false;     // changed since the last write that succeeded began
+    bool scheduled = false; // a write is on its way
+    bool written = true;
+    SerialQueue writer{QStringLiteral("defaults")}; // last, so that it finishes first
+
+    void load() {
+        QFile file(path);
+        if (!file.open(QIODevice::ReadOnly))
+            return;
+        QCborParserError error;
+        const auto root = QCborValue::fromCbor(file.readAll(), &error);
+        if (error.error == QCborError::NoError && root.isMap()) {
+            values = root.toMap().toVariantMap();
+            return;
+        }
+        // Unreadable: start anew, but leave the old file for whoever can mend it.
+        QFile::remove(path + QStringLiteral(".bad"));
+        file.rename(path + QStringLiteral(".bad"));
+    }
+
+    void save() {
+        QVariantMap snapshot;
+        {
+            const QMutexLocker lock(&mutex);
+            scheduled = false;
+            if (!dirty)
+                return;
+            dirty = false;
+            snapshot = values;
+        }
+        QDir().mkpath(QFileInfo(path).path());
+        QSaveFile file(path);
+        const auto bytes = QCborValue(QCborMap::fromVariantMap(snapshot)).toCbor();
+        const bool ok = file.open(QIODevice::WriteOnly) &&
+                        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner) &&
+                        file.write(bytes) == bytes.size() && file.commit();
+        const QMutexLocker lock(&mutex);
+        written = ok;
+        dirty |= !ok; // the next change or synchronize() tries again
+    }
+
+    void change(const QMutexLocker<QMutex>&) {
+        dirty = true;
+        if (!std::exchange(scheduled, true))
+            writer.async([this] { save(); });
+    }
+};
+
+UserDefaults& UserDefaults::standard() {
+    static UserDefaults defaults(paths::preferences() + QStringLiteral("/defaults.cbor"));
+    return defaults;
+}
+
+UserDefaults::UserDefaults(const QString& path) : d(std::make_unique<Private>()) {
+    d->path = path;
+    d->load();
+}
+
+UserDefaults::~UserDefaults() {
+    synchronize();
+}
+
+QVariant UserDefaults::value(const QString& key, const QVariant& fallback) const {
+    const QMutexLocker lock(&d->mutex);
+    return d->values.value(key, fallback);
+}
+
+bool UserDefaults::contains(const QString& key) const {
+    const QMutexLocker lock(&d->mutex);
+    return d->values.contains(key);
+}
+
+void UserDefaults::setValue(const QString& key, const QVariant& value) {
+    const QMutexLocker lock(&d->mutex);
+    if (!value.isValid())
+        d->values.remove(key);
+    else if (d->values.value(key) != value || !d->values.contains(key))
+        d->values.insert(key, value);
+    else
+        return;
+    d->change(lock);
+}
+
+void UserDefaults::remove(const QString& key) {
+    setValue(key, {});
+}
+
+bool UserDefaults::synchronize() {
+    d->writer.sync([this] { d->save(); });
+    const QMutexLocker lock(&d->mutex);
+    return d->written;
+}
+
+} // namespace platform

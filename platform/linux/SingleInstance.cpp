@@ -1,0 +1,82 @@
+#include "SingleInstance.h"
+
+#include "Paths.h"
+
+#include <QDBusAbstractAdaptor>
+#include <QDBusConnection>
+#include <QDBusConnectionInterface>
+#include <QDBusMessage>
+#include <QUrl>
+#include <QVariantMap>
+
+namespace platform {
+
+namespace {
+
+const QString applicationInterface = QStringLiteral("org.freedesktop.Application");
+
+QString objectPath() {
+    return u'/' + paths::bundleIdentifier().replace(u'.', u'/');
+}
+
+} // namespace
+
+// The desktop's standard face of an application that runs once.
+class ApplicationAdaptor : public QDBusAbstractAdaptor {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.freedesktop.Application")
+public:
+    explicit ApplicationAdaptor(SingleInstance* instance)
+        : QDBusAbstractAdaptor(instance), m_instance(instance) {}
+
+public slots:
+    void Activate(const QVariantMap& /*platformData*/) { emit m_instance->activated(); }
+
+    void Open(const QStringList& uris, const QVariantMap& /*platformData*/) {
+        QStringList files;
+        for (const QUrl url : uris)
+            files << (url.isLocalFile() ? url.toLocalFile() : url.toString());
+        emit m_instance->openRequested(files);
+    }
+
+    void ActivateAction(const QString& name, const QVariantList& /*parameter*/,
+                        const QVariantMap& /*platformData*/) {
+        emit m_instance->actionRequested(name);
+    }
+
+private:
+    SingleInstance* m_instance;
+};
+
+SingleInstance::SingleInstance(QObject* parent) : QObject(parent) {
+    new ApplicationAdaptor(this);
+}
+
+bool SingleInstance::claim(const QStringList& files) {
+    auto bus = QDBusConnection::sessionBus();
+    if (!bus.isConnected())
+        return true;
+    // The object comes first: whoever sees the name may call at once.
+    bus.registerObject(objectPath(), this);
+    if (bus.registerService(paths::bundleIdentifier()))
+        return true;
+    bus.unregisterObject(objectPath());
+
+    auto call =
+        QDBusMessage::createMethodCall(paths::bundleIdentifier(), objectPath(), applicationInterface,
+                                       files.isEmpty() ? QStringLiteral("Activate") : QStringLiteral("Open"));
+    if (!files.isEmpty()) {
+        QStringList uris;
+        for (const auto& file : files)
+            uris << (file.startsWith(u'/') ? QUrl::fromLocalFile(file) : QUrl(file))
+                        .toString(QUrl::FullyEncoded);
+        call << uris;
+    }
+    call << QVariantMap();
+    // A client that hangs must not keep the user from starting another one.
+    return bus.call(call, QDBus::Block, 5000).type() == QDBusMessage::ErrorMessage;
+}
+
+} // namespace platform
+
+#include "SingleInstance.moc"

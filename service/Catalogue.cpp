@@ -1,0 +1,41 @@
+#include "Catalogue.h"
+
+namespace service {
+
+namespace {
+
+constexpr Artist artistList[] = {
+    {1, "林间电台"}, {2, "Harbour Lights"}, {3, "沈一舟"}, {4, "The Paper Moons"}};
+
+constexpr Album albumList[] = {{11, "雨后的街道", 1},     {12, "Slow Tide", 2}, {13, "远山", 3},
+                               {14, "Folded Letters", 4}, {15, "夜行列车", 1},  {16, "Northern Window", 2}};
+
+// Lengths are those that make-song gives each identifier.
+constexpr Song songList[] = {{1001, "积水", 11, 48},          {1002, "伞下", 11, 56},
+                             {1003, "第三个路口", 11, 64},    {1004, "霓虹", 11, 72},
+                             {1005, "Low Water", 12, 48},     {1006, "Buoys", 12, 56},
+                             {1007, "Salt and Rope", 12, 64}, {1008, "Slow Tide", 12, 72},
+                             {1009, "远山", 13, 48},          {1010, "松风", 13, 56},
+                             {1011, "一封长信", 13, 64},      {1012, "归途", 13, 72},
+                             {1013, "Envelope", 14, 48},      {1014, "Blue Ink", 14, 56},
+                             {1015, "Postcards", 14, 64},     {1016, "Return to Sender", 14, 72},
+                             {1017, "站台", 15, 48},          {1018, "窗外的灯", 15, 56},
+                             {1019, "下一站", 15, 64},        {1020, "黎明到站", 15, 72},
+                             {1021, "Frost", 16, 48},         {1022, "Kettle Song", 16, 56},
+                             {1023, "Long Shadows", 16, 64},  {1024, "Northern Window", 16, 72}};
+
+} // namespace
+
+std::span<const Song> songs() {
+    return songList;
+}
+
+std::span<const Album> albums() {
+    return albumList;
+}
+
+std::span<const Artist> artists() {
+    return artistList;
+}
+
+} // namespace service

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <httplib.h>
+
+#include <chrono>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <thread>
+#include <vector>
+
+namespace service {
+
+class Gateway;
+class Telemetry;
+
+// What goes wrong on purpose, for every path that begins with a given text.
+struct Fault {
+    std::chrono::milliseconds delay{0};
+    std::optional<size_t> cutAfter = {}; // bytes of the body, then the connection ends
+    std::optional<int> status = {};
+    std::optional<std::string> etag = {}; // instead of the content's own
+};
+
+struct LoggedRequest {
+    std::string method;
+    std::string target; // path and query as sent
+    httplib::Headers headers;
+    std::string body;
+};
+
+// A stand-in for the music service on loopback: pages, songs with ranges,
+// pictures, the update feed and the gateway. Runs inside tests and as the
+// program pelora-service.
+class DevelopmentService {
+public:
+    explicit DevelopmentService(int port = 0); // 0: any free port; throws when the port is taken
+    ~DevelopmentService();
+    DevelopmentService(const DevelopmentService&) = delete;
+    DevelopmentService& operator=(const DevelopmentService&) = delete;
+
+    int port() const { return m_port; }
+    std::string baseUrl() const; // http://127.0.0.1:port
+
+    void setFault(const std::string& pathPrefix, Fault fault);
+    void clearFaults();
+
+    std::vector<LoggedRequest> requests(const std::string& pathPrefix = "/") const;
+    void clearRequests();
+
+    // Adds routes of its own to a test; before the first request only.
+    httplib::Server& server() { return m_server; }
+    Gateway& gateway() { return *m_gateway; }
+    Telemetry& telemetry() { return *m_telemetry; }
+
+    // Answers with the content, or the part asked for, under this path's faults.
+    void send(const httplib::Request& request, httplib::Response& response, std::string content,
+              const std::string& type) const;
+
+private:
+    void addRoutes();
+    Fault faultFor(const std::string& path) const;
+
+    httplib::Server m_server;
+    int m_port = 0;
+    mutable std::mutex m_mutex;
+    std::map<std::string, Fault> m_faults;
+    std::vector<LoggedRequest> m_requests;
+    std::unique_ptr<Gateway> m_gateway;
+    std::unique_ptr<Telemetry> m_telemetry;
+    std::thread m_thread;
+};
+
+} // namespace service

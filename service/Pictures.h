@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+
+namespace service {
+
+// A JPEG for a picture's name, which may ask for a size: "x@80w_80h_90q_1c_1e.jpg".
+// Covers ("cover...") are abstract drawings, the same for the same name; all
+// others carry their size as text.
+std::string drawPicture(const std::string& name);
+
+} // namespace service

@@ -1,0 +1,89 @@
+#include "MachineIdentifier.h"
+#include "Paths.h"
+#include "Reachability.h"
+#include "SingleInstance.h"
+#include "SystemAppearance.h"
+#include "UserDefaults.h"
+
+#include <QApplication>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusVariant>
+#include <QProcess>
+#include <QRegularExpression>
+#include <QSignalSpy>
+#include <gtest/gtest.h>
+
+using namespace platform;
+
+TEST(Desktop, IdentifiesTheMachineWithoutTellingItsName) {
+    const auto identifier = machineIdentifier();
+    static const QRegularExpression form(QStringLiteral("^[0-9A-F]{8}(-[0-9A-F]{4}){3}-[0-9A-F]{12}$"));
+    EXPECT_TRUE(form.match(identifier).hasMatch()) << identifier.toStdString();
+    EXPECT_EQ(identifier, machineIdentifier());
+}
+
+TEST(Desktop, AlwaysKnowsWhetherThereIsANetwork) {
+    const auto network = Reachability::instance().network();
+    EXPECT_TRUE(network == Reachability::Network::none || network == Reachability::Network::broadband);
+}
+
+TEST(Desktop, FollowsTheColourSchemeOfThePortal) {
+    auto& appearance = SystemAppearance::instance();
+    QSignalSpy changes(&appearance, &SystemAppearance::changed);
+    auto bus = QDBusConnection::connectToBus(QDBusConnection::SessionBus, QStringLiteral("portal"));
+    ASSERT_TRUE(bus.registerService(QStringLiteral("org.freedesktop.portal.Desktop")));
+    QCoreApplication::processEvents(); // the new owner of the name has to be known first
+    const auto announce = [&](uint scheme) {
+        auto signal = QDBusMessage::createSignal(QStringLiteral("/org/freedesktop/portal/desktop"),
+                                                 QStringLiteral("org.freedesktop.portal.Settings"),
+                                                 QStringLiteral("SettingChanged"));
+        signal << QStringLiteral("org.freedesktop.appearance") << QStringLiteral("color-scheme")
+               << QVariant::fromValue(QDBusVariant(scheme));
+        bus.send(signal);
+    };
+    announce(1);
+    ASSERT_TRUE(changes.wait(2000));
+    EXPECT_TRUE(appearance.isDark());
+    announce(2);
+    ASSERT_TRUE(changes.wait(2000));
+    EXPECT_FALSE(appearance.isDark());
+    appearance.setOverride(true);
+    EXPECT_TRUE(appearance.isDark());
+    appearance.setOverride({});
+    EXPECT_FALSE(appearance.isDark());
+}
+
+TEST(Desktop, HandsTheFilesOfASecondStartToTheFirst) {
+    SingleInstance first;
+    ASSERT_TRUE(first.claim({}));
+    QSignalSpy opened(&first, &SingleInstance::openRequested);
+    QSignalSpy activated(&first, &SingleInstance::activated);
+
+    const auto secondStart = [](const QStringList& files) {
+        QProcess process;
+        QEventLoop waiting;
+        QObject::connect(&process, &QProcess::finished, &waiting, &QEventLoop::quit);
+        process.start(QStringLiteral(SECOND_START), files);
+        waiting.exec();
+        return process.exitCode();
+    };
+    const QStringList files{QStringLiteral("/tmp/a b#1%.mp3"), QStringLiteral("http://127.0.0.1/x.mp3")};
+    EXPECT_EQ(secondStart(files), 10);
+    ASSERT_EQ(opened.size(), 1);
+    EXPECT_EQ(opened[0][0].toStringList(), files);
+    EXPECT_EQ(secondStart({}), 10);
+    EXPECT_EQ(activated.size(), 1);
+    QDBusConnection::sessionBus().unregisterService(paths::bundleIdentifier());
+}
+
+TEST(Desktop, SavesWhenItIsTerminated) {
+    QProcess process;
+    process.start(QStringLiteral(SECOND_START), QStringList());
+    ASSERT_TRUE(process.waitForReadyRead());
+    process.terminate();
+    ASSERT_TRUE(process.waitForFinished());
+    EXPECT_EQ(process.exitStatus(), QProcess::NormalExit);
+    const UserDefaults saved(paths::preferences() + QStringLiteral("/defaults.cbor"));
+    EXPECT_EQ(saved.value(QStringLiteral("last")).toString(), QStringLiteral("words"));
+}

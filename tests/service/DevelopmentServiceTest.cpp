@@ -1,0 +1,60 @@
+#include "DevelopmentService.h"
+#include "Catalogue.h"
+
+#include <QImage>
+#include <gtest/gtest.h>
+
+using service::DevelopmentService;
+
+namespace {
+
+class Service : public testing::Test {
+protected:
+    DevelopmentService service;
+    httplib::Client client{service.baseUrl()};
+};
+
+} // namespace
+
+TEST_F(Service, ServesEverySongOfItsCatalogueInRanges) {
+    for (const auto& song : service::songs()) {
+        const auto head = client.Head("/audio/" + std::to_string(song.id) + ".mp3");
+        ASSERT_TRUE(head);
+        // 192 kbit/s
+        EXPECT_NEAR(std::stod(head->get_header_value("Content-Length")) / 24000, song.seconds, 1) << song.id;
+    }
+    const auto whole = client.Get("/audio/1001.mp3");
+    const auto part = client.Get("/audio/1001.mp3", {{"Range", "bytes=1000-1999"}});
+    EXPECT_EQ(part->status, 206);
+    EXPECT_EQ(part->body, whole->body.substr(1000, 1000));
+    const auto changed =
+        client.Get("/audio/1001.mp3", {{"Range", "bytes=1000-1999"}, {"If-Range", "\"old\""}});
+    EXPECT_EQ(changed->status, 200);
+    EXPECT_EQ(changed->body.size(), whole->body.size());
+}
+
+TEST_F(Service, DrawsPicturesInTheSizeAskedFor) {
+    const auto picture = client.Get("/img/a@80w_60h_90q_1c_1e.jpg");
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(QImage::fromData(QByteArray::fromStdString(picture->body)).size(), QSize(80, 60));
+    EXPECT_EQ(client.Get("/img/missing.jpg")->status, 404);
+}
+
+TEST_F(Service, KeepsOtherFilesToItself) {
+    EXPECT_EQ(client.Get("/app/PeloraDesktop/H5App/index/index.html")->status, 200);
+    EXPECT_EQ(client.Get("/app/..%2f..%2fREADME.md")->status, 404);
+    EXPECT_EQ(client.Get("/audio/..%2fpelora-service")->status, 404);
+}
+
+TEST_F(Service, FailsWhenAskedTo) {
+    service.setFault("/audio/1001", {.status = 503});
+    EXPECT_EQ(client.Get("/audio/1001.mp3")->status, 503);
+    service.setFault("/audio/1001", {.cutAfter = 5000});
+    size_t received = 0;
+    EXPECT_FALSE(client.Get("/audio/1001.mp3", [&](const char*, size_t size) {
+        received += size;
+        return true;
+    }));
+    EXPECT_EQ(received, 5000);
+    EXPECT_EQ(service.requests("/audio/1001").size(), 2);
+}
