@@ -54,6 +54,8 @@ void NullOutput::play(std::stop_token stop) {
             device_->changed.wait_for(lock, std::chrono::milliseconds(1));
             continue;
         }
+        if (!device_->keeps)
+            device_->samples.clear();
         const size_t start = device_->samples.size();
         device_->samples.resize(start + device_->burst * 2);
         device_->ring->read(&device_->samples[start], device_->burst, 0);

@@ -21,6 +21,7 @@ public:
         bool absent = false;  // open() fails
         bool hangs = false;   // never asks for samples
         bool patient = false; // lets the ring run dry only at the end: for songs played faster than decoded
+        bool keeps = true;    // what it got, in `samples`
         size_t burst = 441;   // frames asked for at a time
         // What the device got since it was opened or cleared, and how it ran.
         std::vector<int16_t> samples;
