@@ -56,6 +56,16 @@ void dropOldest(float (&delay)[Rows][Length]) {
         std::copy_n(row + slotsPerFrame, Length - slotsPerFrame, row);
 }
 
+void writeSamples(Float4 samples, int16_t* to, int stride) {
+    // Rounds to the nearest, as the shifted values are never negative.
+    Float4 shifted = samples + 32768.5f;
+    shifted = shifted > 0.0f ? shifted : Float4{};
+    shifted = shifted < 65535.0f ? shifted : Float4{} + 65535.0f;
+    const Int4 values = __builtin_convertvector(shifted, Int4) - 32768;
+    for (int i = 0; i < 4; ++i)
+        to[i * stride] = static_cast<int16_t>(values[i]);
+}
+
 } // namespace
 
 void QMFAnalysis::run(const int32_t* samples, int bands, QmfMatrix& matrix) {
@@ -125,14 +135,8 @@ void QMFSynthesis::run(const SubbandRows& subbands, int16_t* output, int stride)
                 samples[i] = sum;
             }
             transpose(samples);
-            for (int s = 0; s < 4; ++s) {
-                int16_t* to = output + (qmfBands * (slot + s) + n) * stride;
-                for (int i = 0; i < 4; ++i) {
-                    // Rounds to the nearest: the shifted value is never negative.
-                    const float shifted = std::clamp(samples[s][i] + 32768.5f, 0.0f, 65535.0f);
-                    to[i * stride] = static_cast<int16_t>(static_cast<int>(shifted) - 32768);
-                }
-            }
+            for (int s = 0; s < 4; ++s)
+                writeSamples(samples[s], output + (qmfBands * (slot + s) + n) * stride, stride);
         }
     }
 }
