@@ -182,9 +182,10 @@ void PsDecoderState::applyRotation() {
         const auto& weights = mixing[psBandOf(i)];
         const auto mix = [&](const float* mono, const float* scattered, float* toLeft, float* toRight) {
             for (int slot = 0; slot < slotsPerFrame; slot += 4) {
-                const Four s = loadFour(mono + slot), d = loadFour(scattered + slot);
-                Four l = s * loadFour(weights[LeftMono] + slot) + d * loadFour(weights[LeftDiffuse] + slot);
-                Four r = s * loadFour(weights[RightMono] + slot) + d * loadFour(weights[RightDiffuse] + slot);
+                const Float4 s = loadFour(mono + slot), d = loadFour(scattered + slot);
+                Float4 l = s * loadFour(weights[LeftMono] + slot) + d * loadFour(weights[LeftDiffuse] + slot);
+                Float4 r =
+                    s * loadFour(weights[RightMono] + slot) + d * loadFour(weights[RightDiffuse] + slot);
                 if (split) {
                     l += loadFour(toLeft + slot);
                     r += loadFour(toRight + slot);

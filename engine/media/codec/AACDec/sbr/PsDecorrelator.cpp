@@ -7,7 +7,7 @@ constexpr float inaudible = 1e-15f;
 
 // Recursive filters would otherwise creep through silence in denormal numbers,
 // which are slow.
-void settle(Four& value) {
+void settle(Float4& value) {
     for (int i = 0; i < 4; ++i)
         if (std::abs(value[i]) < inaudible)
             value[i] = 0;
@@ -27,7 +27,7 @@ int psBandOf(int subband) {
 struct PsDecorrelator::Tables {
     struct Group {
         ComplexFour inputPhase, linkPhase[links];
-        Four gain[links];
+        Float4 gain[links];
     };
     std::array<Group, (allPassSubbands + 3) / 4> groups{};
 
@@ -75,7 +75,7 @@ void PsDecorrelator::findAttacks(const std::array<PsSubband, psSubbands>& mono) 
     for (int i = 0; i < psSubbands; ++i) {
         float* sum = power[psBandOf(i)];
         for (int n = 0; n < slotsPerFrame; n += 4) {
-            const Four re = loadFour(mono[i].re + n), im = loadFour(mono[i].im + n);
+            const Float4 re = loadFour(mono[i].re + n), im = loadFour(mono[i].im + n);
             storeFour(sum + n, loadFour(sum + n) + re * re + im * im);
         }
     }
@@ -83,17 +83,17 @@ void PsDecorrelator::findAttacks(const std::array<PsSubband, psSubbands>& mono) 
     for (int band = 0; band < psBands; band += 4) {
         Attack& attack = attacks[band / 4];
         for (int slot = 0; slot < slotsPerFrame; slot += 4) {
-            Four rows[4];
+            Float4 rows[4];
             for (int i = 0; i < 4; ++i)
                 rows[i] = loadFour(power[band + i] + slot);
             transpose(rows);
-            for (Four& now : rows) {
-                const Four decayed = attack.peak * peakDecay;
+            for (Float4& now : rows) {
+                const Float4 decayed = attack.peak * peakDecay;
                 attack.peak = decayed > now ? decayed : now;
                 attack.difference += smoothing * (attack.peak - now - attack.difference);
                 attack.power += smoothing * (now - attack.power);
-                const Four steep = sensitivity * attack.difference;
-                now = steep > attack.power ? attack.power / steep : Four{1, 1, 1, 1};
+                const Float4 steep = sensitivity * attack.difference;
+                now = steep > attack.power ? attack.power / steep : Float4{1, 1, 1, 1};
             }
             transpose(rows);
             for (int i = 0; i < 4; ++i)
@@ -116,7 +116,7 @@ void PsDecorrelator::allPass(const std::array<PsSubband, psSubbands>& mono,
         ComplexFour input[2 + slotsPerFrame];
         std::ranges::copy(filter.input, input);
         for (int slot = 0; slot < slotsPerFrame; slot += 4) {
-            Four re[4], im[4];
+            Float4 re[4], im[4];
             for (int i = 0; i < 4; ++i) {
                 re[i] = loadFour(mono[first + i].re + slot);
                 im[i] = loadFour(mono[first + i].im + slot);
@@ -133,7 +133,7 @@ void PsDecorrelator::allPass(const std::array<PsSubband, psSubbands>& mono,
         for (int slot = 0; slot < slotsPerFrame; ++slot) {
             ComplexFour value = input[slot] * table.inputPhase;
             for (int m = 0; m < links; ++m) {
-                const Four gain = table.gain[m];
+                const Float4 gain = table.gain[m];
                 const ComplexFour past = line[m][slot] * table.linkPhase[m];
                 const ComplexFour next{past.re - gain * value.re, past.im - gain * value.im};
                 line[m][slot + firstLinkDelay + m] = {value.re + gain * next.re, value.im + gain * next.im};
@@ -151,7 +151,7 @@ void PsDecorrelator::allPass(const std::array<PsSubband, psSubbands>& mono,
             }
         }
         for (int slot = 0; slot < slotsPerFrame; slot += 4) {
-            Four re[4], im[4];
+            Float4 re[4], im[4];
             for (int i = 0; i < 4; ++i) {
                 re[i] = input[slot + i].re;
                 im[i] = input[slot + i].im;

@@ -44,7 +44,7 @@ private:
     std::array<AllPass, (allPassSubbands + 3) / 4> filters;
     float delayed[psSubbands - allPassSubbands][2][longDelay]{};
     struct Attack { // four parameter bands side by side
-        Four peak{}, power{}, difference{};
+        Float4 peak{}, power{}, difference{};
     };
     std::array<Attack, psBands / 4> attacks;
     alignas(16) float damping[psBands][slotsPerFrame];

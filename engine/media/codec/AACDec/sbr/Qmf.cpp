@@ -114,12 +114,12 @@ void QMFSynthesis::run(const SubbandRows& subbands, int16_t* output, int stride)
 
     for (int n = 0; n < qmfBands; n += 4) {
         for (int slot = 0; slot < slotsPerFrame; slot += 4) {
-            Four samples[4];
+            Float4 samples[4];
             for (int i = 0; i < 4; ++i) {
                 const float* even = delay[n + i] + history + slot;
                 const float* odd = delay[n + i + qmfBands] + history + slot;
                 const float* window = synthesis.window[n + i];
-                Four sum{};
+                Float4 sum{};
                 for (int j = 0; j < 10; j += 2)
                     sum += loadFour(even - j) * window[j] + loadFour(odd - j - 1) * window[j + 1];
                 samples[i] = sum;

@@ -1,5 +1,6 @@
 #include "SbrDecoder.h"
 
+#include "../Results.h"
 #include "KWAudioCodecAPI.h"
 #include "PsDecoder.h"
 #include "SbrHf.h"
@@ -7,7 +8,6 @@
 namespace tonvale::aac {
 namespace {
 
-constexpr int32_t sbrDataError = static_cast<int32_t>(0x82020014);
 constexpr int maxChannels = 8;
 constexpr unsigned sbrData = 13, sbrDataWithCrc = 14;
 constexpr unsigned psExtension = 2;
@@ -167,17 +167,17 @@ int32_t SbrDecoderState::readElement(const SbrElement& element, BitReader& reade
     Channel& first = channel(element.firstChannel);
     if (!element.pair) {
         if (!kwSBR_Single_Channel_Element(reader, tables, amplitudeResolution, first))
-            return sbrDataError;
+            return result::sbrError;
         readPs(reader, extendedDataBits(reader));
         return codec_result::ok;
     }
 
     if (!kwSBR_Channel_Pair_Element(reader, tables, amplitudeResolution, first,
                                     channel(element.firstChannel + 1)))
-        return sbrDataError;
+        return result::sbrError;
     for (size_t bits = extendedDataBits(reader); bits >= 8; bits -= 8)
         if (reader.read(8) >> 6 == psExtension)
-            return sbrDataError; // parametric stereo needs a single channel
+            return result::sbrError; // parametric stereo needs a single channel
     return codec_result::ok;
 }
 
@@ -222,7 +222,7 @@ int32_t SbrDecoder::kwSBRExtData(const SbrElement& element, std::span<const uint
     const unsigned type = reader.read(4);
     const int lastChannel = element.firstChannel + (element.pair ? 1 : 0);
     if ((type != sbrData && type != sbrDataWithCrc) || element.firstChannel < 0 || lastChannel >= maxChannels)
-        return sbrDataError;
+        return result::sbrError;
     if (type == sbrDataWithCrc)
         reader.read(10);
     if (element.pair)
@@ -234,23 +234,23 @@ int32_t SbrDecoder::kwSBRExtData(const SbrElement& element, std::span<const uint
     Element& record = state->elements[element.firstChannel];
     const bool hasHeader = reader.flag();
     if (hasHeader && !state->updateHeader(element, reader))
-        return sbrDataError;
+        return result::sbrError;
     if (record.validHeaders == 0)
         return codec_result::ok;
 
-    const int32_t result = state->readElement(element, reader);
-    if (result == codec_result::ok)
+    const int32_t outcome = state->readElement(element, reader);
+    if (outcome == codec_result::ok)
         state->lastWasPair = element.pair;
     else if (hasHeader && record.validHeaders > 1 && state->channel(element.firstChannel).data.reset)
         state->rebuildFromOlderHeader(record);
-    return result;
+    return outcome;
 }
 
 int32_t SbrDecoder::DecodeSBRData(const SbrElement& element, std::span<const SbrChannel> channels) {
     const int count = element.pair ? 2 : 1;
     if (static_cast<int>(channels.size()) != count || element.firstChannel < 0 ||
         element.firstChannel + count > maxChannels || (state->psActive && element.firstChannel > 0))
-        return sbrDataError;
+        return result::sbrError;
 
     Element& record = state->elements[element.firstChannel];
     const bool fullSbr =

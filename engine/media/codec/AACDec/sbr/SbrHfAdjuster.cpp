@@ -42,7 +42,7 @@ std::array<float, maxSbrBands> energies(const QmfMatrix& matrix, const SbrBandTa
         const float* re = matrix.re(tables.start + m) + envelope.first;
         const float* im = matrix.im(tables.start + m) + envelope.first;
         // Envelopes are an even number of slots long.
-        Four sum{};
+        Float4 sum{};
         int n = 0;
         for (; n + 4 <= envelope.count; n += 4)
             sum += loadFour(re + n) * loadFour(re + n) + loadFour(im + n) * loadFour(im + n);
@@ -213,7 +213,7 @@ void kwHFAdj(QmfMatrix& matrix, const SbrHeaderParams& header, const SbrBandTabl
             float* re = matrix.re(band) + envelope.first;
             float* im = matrix.im(band) + envelope.first;
             for (int n = 0; n < envelope.count; n += 4) {
-                const Four factor = loadFour(&gain[n]);
+                const Float4 factor = loadFour(&gain[n]);
                 storeFour(re + n, loadFour(re + n) * factor);
                 storeFour(im + n, loadFour(im + n) * factor);
             }

@@ -19,16 +19,16 @@ Complex product(Complex a, Complex b) {
     return {a.real() * b.real() - a.imag() * b.imag(), a.real() * b.imag() + a.imag() * b.real()};
 }
 
-float sum(Four value) {
+float sum(Float4 value) {
     return (value[0] + value[1]) + (value[2] + value[3]);
 }
 
 // Sum of x[n] x*[n - lag] over all slots; what lies before the matrix counts as silence.
 Complex correlation(const float* re, const float* im, int lag) {
-    Four real{}, imaginary{};
+    Float4 real{}, imaginary{};
     for (int n = 0; n < matrixSlots; n += 4) {
-        const Four r = loadFour(re + n), i = loadFour(im + n);
-        const Four pastR = loadFour(re + n - lag), pastI = loadFour(im + n - lag);
+        const Float4 r = loadFour(re + n), i = loadFour(im + n);
+        const Float4 pastR = loadFour(re + n - lag), pastI = loadFour(im + n - lag);
         real += r * pastR + i * pastI;
         imaginary += i * pastR - r * pastI;
     }
@@ -74,7 +74,7 @@ void updateChirp(SbrChannelData& data, int noiseBands) {
 
 void predictInto(float* toRe, float* toIm, const float* re, const float* im, int count, Complex one,
                  Complex two) {
-    // Four at a time; the rest of the last four lies within the row and is silent.
+    // Float4 at a time; the rest of the last four lies within the row and is silent.
     for (int n = 0; n < count; n += 4) {
         const ComplexFour now{loadFour(re + n), loadFour(im + n)};
         const ComplexFour before{loadFour(re + n - 1), loadFour(im + n - 1)};

@@ -1,29 +1,26 @@
 #pragma once
 
+#include "../Simd.h"
+
 #include <cmath>
-#include <cstring>
 #include <numbers>
 
 namespace tonvale::aac {
 
-// Four values side by side, mostly those of four successive time slots. The
-// compiler maps it to the processor's vector registers.
-using Four [[gnu::vector_size(16)]] = float;
-
-inline Four loadFour(const float* from) {
-    Four value;
+// Unlike load() and store() these take any alignment: loops along time look back
+// by single slots.
+inline Float4 loadFour(const float* from) {
+    Float4 value;
     std::memcpy(&value, from, sizeof value);
     return value;
 }
-inline void storeFour(float* to, Four value) {
+inline void storeFour(float* to, Float4 value) {
     std::memcpy(to, &value, sizeof value);
 }
 
-inline void transpose(Four (&rows)[4]) {
-    const Four a = __builtin_shufflevector(rows[0], rows[1], 0, 4, 1, 5);
-    const Four b = __builtin_shufflevector(rows[2], rows[3], 0, 4, 1, 5);
-    const Four c = __builtin_shufflevector(rows[0], rows[1], 2, 6, 3, 7);
-    const Four d = __builtin_shufflevector(rows[2], rows[3], 2, 6, 3, 7);
+inline void transpose(Float4 (&rows)[4]) {
+    const Float4 a = interleavedLow(rows[0], rows[1]), b = interleavedLow(rows[2], rows[3]);
+    const Float4 c = interleavedHigh(rows[0], rows[1]), d = interleavedHigh(rows[2], rows[3]);
     rows[0] = __builtin_shufflevector(a, b, 0, 1, 4, 5);
     rows[1] = __builtin_shufflevector(a, b, 2, 3, 6, 7);
     rows[2] = __builtin_shufflevector(c, d, 0, 1, 4, 5);
@@ -39,9 +36,9 @@ struct Rotation {
     }
 };
 
-// Four complex values.
+// Float4 complex values.
 struct ComplexFour {
-    Four re, im;
+    Float4 re, im;
 
     friend ComplexFour operator+(ComplexFour a, ComplexFour b) { return {a.re + b.re, a.im + b.im}; }
     friend ComplexFour operator-(ComplexFour a, ComplexFour b) { return {a.re - b.re, a.im - b.im}; }
