@@ -33,7 +33,8 @@ Bytes damaged(Bytes bytes, std::mt19937& random) {
 TEST(AacDamage, DecodersOutliveIt) {
     constexpr auto form = [](StreamForm value) { return static_cast<uint32_t>(value); };
     const auto fixture = [](const char* name, const char* encoder) {
-        return readBytes(::test::soundFile(name, std::string("-c:a aac ") + encoder, 0.4));
+        return readBytes(
+            ::test::soundFile(std::string("short-") + name, std::string("-c:a aac ") + encoder, 0.4));
     };
     Bytes planned;
     BlockPlanner planner(bandTable(4), 2);

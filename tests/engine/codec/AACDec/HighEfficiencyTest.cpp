@@ -108,10 +108,10 @@ TEST(AacHighEfficiency, SoundsAsInThePackagedDecoder) {
         const auto ours = TableDecoder(adts).decode({stream});
         const auto theirs = packagedDecoder(file); // always in stereo
         for (size_t channel = 0; channel < channels; ++channel) {
-            const auto a = channelOf(ours, channel, channels), b = channelOf(theirs, channel, 2);
-            ASSERT_EQ(a.size(), b.size());
-            for (const auto& [from, to] : {std::pair{0, 4500}, std::pair{5000, 7000}, std::pair{7000, 9500}})
-                EXPECT_NEAR(levelBetween(a, from, to), levelBetween(b, from, to), 0.5) << from;
+            const Difference difference =
+                compare(channelOf(ours, channel, channels), channelOf(theirs, channel, 2));
+            EXPECT_TRUE(difference.sameLength);
+            EXPECT_LT(difference.rms, 1);
         }
     }
 }

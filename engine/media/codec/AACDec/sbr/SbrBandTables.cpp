@@ -42,6 +42,8 @@ double octaves(int from, int to) {
 
 // Widths of `count` bands between two edges, each wider than the last by the same ratio.
 std::vector<int> growingWidths(int from, int to, int count) {
+    if (count == 0)
+        return {};
     std::vector<int> edges(count + 1);
     for (int i = 0; i <= count; ++i)
         edges[i] = nearest(from * std::exp2(octaves(from, to) * i / count));
