@@ -7,7 +7,6 @@
 namespace tonvale::aac {
 namespace {
 
-constexpr float coreScale = 1.0f / 8;
 // Louder than any 16-bit signal; keeps damaged streams within the floats' range.
 constexpr float loudest = 65536;
 
@@ -83,12 +82,11 @@ void writeSamples(Float4 samples, int16_t* to, int stride) {
 
 } // namespace
 
-void QMFAnalysis::run(const int32_t* samples, int bands, QmfMatrix& matrix) {
+void QMFAnalysis::run(const float* samples, int bands, QmfMatrix& matrix) {
     dropOldest(delay);
     for (int slot = 0; slot < slotsPerFrame; ++slot)
         for (int i = 0; i < coreBands; ++i)
-            delay[i][history + slot] =
-                std::clamp(static_cast<float>(samples[coreBands * slot + i]) * coreScale, -loudest, loudest);
+            delay[i][history + slot] = std::clamp(samples[coreBands * slot + i], -loudest, loudest);
 
     for (int slot = 0; slot < slotsPerFrame; slot += 4) {
         const auto windowed = [&](int n) {

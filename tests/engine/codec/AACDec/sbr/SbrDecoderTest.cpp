@@ -45,7 +45,7 @@ protected:
     Heard hear(const Bytes& payload, int channels = 1, int streamChannels = 1, int coreRate = usualRate) {
         const SbrElement element{channels == 2, 0, streamChannels, coreRate};
         output.assign(4096, 0);
-        const std::vector<int32_t> silence(1024);
+        const std::vector<float> silence(1024);
         const SbrChannel io[] = {{silence.data(), output.data(), 2}, {silence.data(), output.data() + 1, 2}};
         int32_t result = decoder.kwSBRExtData(element, payload);
         if (result == 0)

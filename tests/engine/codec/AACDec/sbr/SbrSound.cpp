@@ -14,7 +14,6 @@ using namespace aac;
 
 constexpr int samplesPerFrame = 2048;
 constexpr float fullScale = 32768;
-constexpr int fractionBits = 3;
 
 float clipped(float sample) {
     return std::clamp(sample * fullScale, -fullScale, fullScale - 1);
@@ -50,11 +49,11 @@ BothSounds decodeBoth(int coreRate, int coreChannels, std::span<const Bytes> cor
     SbrDecoder decoder;
     const SbrElement element{coreChannels == 2, 0, coreChannels, coreRate};
     for (size_t i = 0; i < plans.size(); ++i) {
-        std::vector<std::vector<int32_t>> samples;
+        std::vector<std::vector<float>> samples;
         for (const auto& channel : coreFrames[i].channels) {
-            auto& fixed = samples.emplace_back();
+            auto& scaled = samples.emplace_back();
             for (const float sample : channel)
-                fixed.push_back(static_cast<int32_t>(std::lrint(sample * fullScale * (1 << fractionBits))));
+                scaled.push_back(sample * fullScale);
         }
         std::vector<int16_t> output(2 * samplesPerFrame);
         std::vector<SbrChannel> channels;
