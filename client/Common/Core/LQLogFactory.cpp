@@ -1,0 +1,111 @@
+#include "LQLogFactory.h"
+
+#include <QDateTime>
+#include <sys/uio.h>
+#include <unistd.h>
+
+namespace {
+
+QString levelName(quint64 level) {
+    switch (level) {
+    case LQLogInfo:
+        return QStringLiteral("INFO");
+    case LQLogWarn:
+        return QStringLiteral("WARN");
+    case LQLogError:
+        return QStringLiteral("ERROR");
+    default:
+        return QStringLiteral("DEBUG");
+    }
+}
+
+} // namespace
+
+QString LQConsoleLogger::logMessageFormat(quint64 level, const QString& flag, const char* file, quint64 line,
+                                          const QString& message) {
+    if (message.isEmpty())
+        return {};
+    const QString path = QString::fromUtf8(file);
+    return QStringLiteral("%1 [%2-%3](%4:%5): %6")
+        .arg(QDateTime::currentDateTime().toString(QStringLiteral("MM-dd HH:mm:ss")),
+             flag.isNull() ? QStringLiteral("(null)") : flag, levelName(level),
+             path.mid(path.lastIndexOf(u'/') + 1), QString::number(line), message);
+}
+
+void LQConsoleLogger::log(quint64 level, const QString& flag, const char* file, const char*, quint64 line,
+                          const QString& message) {
+    QByteArray bytes = logMessageFormat(level, flag, file, line, message).toUtf8();
+    if (bytes.isEmpty())
+        return;
+    char newline = '\n';
+    const iovec parts[] = {{bytes.data(), size_t(bytes.size())}, {&newline, 1}};
+    // Nobody can be told that standard error is gone.
+    [[maybe_unused]] const auto written = writev(STDERR_FILENO, parts, bytes.endsWith('\n') ? 1 : 2);
+}
+
+LQLogFactory::LQLogFactory() : systemLogger(std::make_shared<LQConsoleLogger>()) {}
+
+LQLogFactory& LQLogFactory::sharedInstance() {
+    static LQLogFactory factory;
+    return factory;
+}
+
+void LQLogFactory::setSystemLogger(std::shared_ptr<LQLogger> logger) {
+    const std::lock_guard lock(mutex);
+    systemLogger = std::move(logger);
+}
+
+quint64 LQLogFactory::systemLogLevel() const {
+    const std::lock_guard lock(mutex);
+    return systemLevel;
+}
+
+void LQLogFactory::setSystemLogLevel(quint64 level) {
+    const std::lock_guard lock(mutex);
+    systemLevel = level;
+}
+
+void LQLogFactory::setLogLevel(quint64 level, const QString& flag) {
+    if (flag.isNull())
+        return;
+    const std::lock_guard lock(mutex);
+    flagLogLevel[flag] = level;
+}
+
+quint64 LQLogFactory::levelOf(const QString& flag) const {
+    return flagLogLevel.value(flag, systemLevel);
+}
+
+quint64 LQLogFactory::getLogLevelByFlag(const QString& flag) const {
+    const std::lock_guard lock(mutex);
+    return levelOf(flag);
+}
+
+void LQLogFactory::registerExternalLog(std::shared_ptr<LQLogger> logger, const QString& flag) {
+    if (flag.isNull())
+        return;
+    const std::lock_guard lock(mutex);
+    if (logger)
+        flagLogLogger[flag] = std::move(logger);
+    else
+        flagLogLogger.remove(flag);
+}
+
+void LQLogFactory::log(quint64 level, const QString& flag, const char* file, const char* function,
+                       quint64 line, const QString& message) {
+    std::shared_ptr<LQLogger> console, external;
+    {
+        const auto& factory = sharedInstance();
+        const std::lock_guard lock(factory.mutex);
+        const quint64 threshold = factory.levelOf(flag);
+        if (level >= threshold) {
+            external = factory.flagLogLogger.value(flag);
+            if (level >= factory.systemLevel)
+                console = factory.systemLogger;
+        }
+    }
+    if (console)
+        console->log(level, flag, file, function, line, message);
+    if (external)
+        external->log(level, flag, file, function, line, message);
+}

@@ -1,0 +1,42 @@
+#include "LQStringUtils.h"
+
+#include <QCryptographicHash>
+
+namespace LQStringUtils {
+namespace {
+
+bool isString(const QVariant& value) {
+    return value.typeId() == QMetaType::QString;
+}
+
+QString digest(const QString& text, QCryptographicHash::Algorithm algorithm) {
+    return QString::fromLatin1(QCryptographicHash::hash(text.toUtf8().left(text.size()), algorithm).toHex());
+}
+
+} // namespace
+
+bool isNil(const QVariant& value) {
+    return !value.isValid() || value.isNull();
+}
+
+bool isEmpty(const QVariant& value) {
+    return isNil(value) || (isString(value) && value.toString().isEmpty());
+}
+
+bool isBlank(const QVariant& value) {
+    return isEmpty(value) || (isString(value) && trim(value).isEmpty());
+}
+
+QString trim(const QVariant& value) {
+    return isString(value) ? value.toString().trimmed() : QString();
+}
+
+QString MD5Value(const QString& text) {
+    return digest(text, QCryptographicHash::Md5);
+}
+
+QString SHA256Value(const QString& text) {
+    return digest(text, QCryptographicHash::Sha256);
+}
+
+} // namespace LQStringUtils
