@@ -35,6 +35,7 @@ std::string entityTag(const std::string& content) {
 DevelopmentService::DevelopmentService(int port) {
     m_server.new_task_queue = [] { return new httplib::ThreadPool(32); }; // pages keep connections open
     m_server.set_keep_alive_timeout(1);                                   // so that stop() is quick
+    m_server.set_tcp_nodelay(true);                                       // or every small answer waits 40 ms
     m_server.set_pre_routing_handler([this](const httplib::Request& request, httplib::Response& response) {
         {
             const std::lock_guard lock(m_mutex);
