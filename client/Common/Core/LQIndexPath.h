@@ -3,7 +3,7 @@
 #include <QMetaType>
 #include <compare>
 
-/// A place in a sectioned list. Row -1 is a section's header, -2 its footer.
+// A place in a sectioned list. Row -1 is a section's header, -2 its footer.
 struct LQIndexPath {
     int section = 0;
     int row = 0;

@@ -1,9 +1,9 @@
 #include "LQEnvironment.h"
 
 #include "LQServiceSettings.h"
+#include "MachineIdentifier.h"
 
 #include <QCoreApplication>
-#include <QMessageAuthenticationCode>
 #include <QRegularExpression>
 #include <QSysInfo>
 
@@ -62,11 +62,7 @@ QString LQEnvironment::systemVersion() const {
 }
 
 QString LQEnvironment::zkdid() const {
-    // The machine's identifier is a secret of the machine; others only get what can't lead back to it.
-    static const QString identifier = QString::fromLatin1(
-        QMessageAuthenticationCode::hash(QSysInfo::machineUniqueId(), "PeloraMac", QCryptographicHash::Sha256)
-            .toHex()
-            .left(32));
+    static const QString identifier = platform::machineIdentifier();
     return identifier;
 }
 

@@ -4,7 +4,7 @@
 #include <QUrl>
 #include <functional>
 
-/// Where the client runs and what it is. Main thread only.
+// Where the client runs and what it is. Main thread only.
 class LQEnvironment {
 public:
     enum Type : quint64 { Local = 0, Test = 1, PreRelease = 2, Production = 3 };
@@ -12,34 +12,34 @@ public:
 
     static LQEnvironment& environment();
 
-    /// One handler for the process. Called within setEnvironmentType(), and so
-    /// also by the first environment().
+    // One handler for the process. Called within setEnvironmentType(), and so
+    // also by the first environment().
     static void registerEnvironmentChangeHandler(ChangeHandler handler);
 
     quint64 type() const { return currentType; }
-    /// Any unknown type is taken for the pre-release service.
+    // Any unknown type is taken for the pre-release service.
     void setEnvironmentType(quint64 type);
-    /// Scheme and host of the hosted pages.
+    // Scheme and host of the hosted pages.
     QUrl webBaseURL() const { return baseURL; }
 
-    /// The application's version (QCoreApplication::applicationVersion) as a number.
+    // The application's version (QCoreApplication::applicationVersion) as a number.
     quint64 appVersion() const;
     QString systemVersion() const;
-    /// The same for this device always; says nothing about it.
+    // The same for this device always; says nothing about it.
     QString zkdid() const;
     QString channelID() const;
-    /// What the gateway client sends to say which program asks.
+    // What the gateway client sends to say which program asks.
     QString chtag() const;
 
-    /// Null until the update check knows it.
+    // Null until the update check knows it.
     QString latestVersionString() const { return latestVersion; }
     void setLatestVersionString(const QString& version) { latestVersion = version; }
     bool needsUpgrade() const;
     QString upgradeFeedsUrl() const;
-    /// A null text brings the usual feed back.
+    // A null text brings the usual feed back.
     void setUpgradeFeedsUrl(const QString& url) { feedsUrl = url; }
 
-    /// Four parts of two digits each: 7.4.1 is 7040100. 0 for no version.
+    // Four parts of two digits each: 7.4.1 is 7040100. 0 for no version.
     static quint64 versionNumberFromString(const QString& version);
 
 private:

@@ -3,7 +3,7 @@
 #include <QString>
 #include <QUrl>
 
-/// Where the music service's hosts are. Whoever runs the service changes them here.
+// Where the music service's hosts are. Whoever runs the service changes them here.
 namespace LQServiceSettings {
 
 inline const QString testWebHost = QStringLiteral("h5-test.pelora.example");
@@ -19,11 +19,11 @@ inline const QString updateFeedHost = QStringLiteral("download.pelora.example");
 inline const QString oldPictureHost = QStringLiteral("img-old.pelora.example");
 inline const QString pictureHost = QStringLiteral("img.pelora.example");
 
-/// What the client is called at the gateway and the statistics service.
+// What the client is called at the gateway and the statistics service.
 inline const QString appKey = QStringLiteral("20000001");
 
-/// A service under development (PELORA_SERVICE, a base like http://127.0.0.1:8001)
-/// takes the place of every host. Empty as a rule.
+// A service under development (PELORA_SERVICE, a base like http://127.0.0.1:8001)
+// takes the place of every host. Empty as a rule.
 inline QUrl developmentService() {
     return QUrl(qEnvironmentVariable("PELORA_SERVICE"));
 }

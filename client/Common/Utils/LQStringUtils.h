@@ -2,21 +2,21 @@
 
 #include <QVariant>
 
-/// Checks for values that came from outside and may be missing or of any type.
-/// "Nil" is an invalid or null variant; a null QString is an empty string.
+// Checks for values that came from outside and may be missing or of any type.
+// "Nil" is an invalid or null variant; a null QString is an empty string.
 namespace LQStringUtils {
 
 bool isNil(const QVariant& value);
-/// Nil or a string without characters; anything that is no string isn't empty.
+// Nil or a string without characters; anything that is no string isn't empty.
 bool isEmpty(const QVariant& value);
-/// Empty or a string of white space only.
+// Empty or a string of white space only.
 bool isBlank(const QVariant& value);
-/// Null for anything that is no string.
+// Null for anything that is no string.
 QString trim(const QVariant& value);
 
-/// Lower-case hexadecimal digests of the text's first `text.size()` UTF-8
-/// bytes: all of it for ASCII, only a part for anything else. The service
-/// stores passwords in this form; take QCryptographicHash for everything new.
+// Lower-case hexadecimal digests of the text's first `text.size()` UTF-8
+// bytes: all of it for ASCII, only a part for anything else. The service
+// stores passwords in this form; take QCryptographicHash for everything new.
 QString MD5Value(const QString& text);
 QString SHA256Value(const QString& text);
 

@@ -13,7 +13,7 @@ using testing::MatchesRegex;
 
 namespace {
 
-/// What a call writes to standard error.
+// What a call writes to standard error.
 std::string standardErrorOf(const std::function<void()>& call) {
     testing::internal::CaptureStderr();
     call();

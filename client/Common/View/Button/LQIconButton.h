@@ -1,0 +1,37 @@
+#pragma once
+
+#include "LQButton.h"
+
+// A picture without a title, in the button's title colour for the present
+// state. Takes an icon of the application by name (resources/icons). Give it an
+// accessible name and, as a rule, a tool tip.
+class LQIconButton : public LQButton {
+    Q_OBJECT
+public:
+    enum IconType { Trash = 0, Refresh = 1, Clear = 2 };
+
+    explicit LQIconButton(QWidget* parent = nullptr);
+    explicit LQIconButton(const QString& icon, QWidget* parent = nullptr);
+
+    void setIcon(const QString& name);
+    void setIconType(IconType type);
+    void setHoverIcon(const QString& name);
+
+protected:
+    QImage currentImage() const override;
+};
+
+// In the style's text colour: bars, dialogs.
+class LQToolbarButton : public LQIconButton {
+    Q_OBJECT
+public:
+    using LQIconButton::LQIconButton;
+    void viewDidChangeStyle() override;
+};
+
+// In the second text colour, which the style adapter records for it: headers, rows.
+class LQAccessoryButton : public LQIconButton {
+    Q_OBJECT
+public:
+    using LQIconButton::LQIconButton;
+};

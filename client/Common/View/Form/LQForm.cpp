@@ -1,0 +1,240 @@
+#include "LQForm.h"
+#include "LQRadio.h"
+#include "LQSubmitButton.h"
+#include "NotificationCenter.h"
+
+#include <QButtonGroup>
+#include <QDateTime>
+#include <QKeyEvent>
+#include <QPainter>
+
+using platform::Notification;
+using platform::NotificationCenter;
+
+LQForm::LQForm(QWidget* parent) : QWidget(parent) {
+    NotificationCenter& center = NotificationCenter::defaultCenter();
+    center.addObserver(this, LQInputValueDidChangeNotification,
+                       [this](const Notification& note) { inputChanged(note.sender); });
+    center.addObserver(this, LQInputDidEndEditingNotification, [this](const Notification& note) {
+        if (const Input* input = inputOf(note.sender))
+            presentedInput = input->view;
+    });
+}
+
+LQForm::~LQForm() {
+    // An input that loses the keyboard with the form still says so.
+    NotificationCenter::defaultCenter().removeObserver(this);
+}
+
+void LQForm::setFormDelegate(const QObject* owner, LQFormDelegate functions) {
+    delegate.set(owner, std::move(functions));
+}
+
+// The inputs
+
+void LQForm::showEvent(QShowEvent* event) {
+    QWidget::showEvent(event);
+    findInputs();
+}
+
+void LQForm::findInputs() {
+    inputs.clear();
+    radioGroups.clear();
+    invalidInputs.clear();
+    submitButton = nullptr;
+    findInputsIn(*this);
+
+    for (const Input& input : inputs) {
+        auto* radio = qobject_cast<LQRadio*>(input.view);
+        if (!radio)
+            continue;
+        const QString name = radio->name();
+        auto group = std::find_if(radioGroups.begin(), radioGroups.end(),
+                                  [&](const auto& known) { return known->objectName() == name; });
+        if (group == radioGroups.end()) {
+            group = radioGroups.insert(group, std::make_unique<QButtonGroup>());
+            (*group)->setObjectName(name);
+        }
+        (*group)->addButton(radio);
+    }
+    if (inputs.empty())
+        return;
+    if (submitButton) {
+        submitButton->disconnect(this);
+        connect(submitButton, &QAbstractButton::clicked, this, &LQForm::submit);
+    }
+    for (const Input& input : std::vector(inputs))
+        validateInput(*input.input, LQFormValidationStateInitial);
+    updateInvalid();
+}
+
+void LQForm::findInputsIn(QWidget& view) {
+    for (QObject* child : view.children()) {
+        auto* widget = qobject_cast<QWidget*>(child);
+        // A form within the form, or a window that only belongs to it, keeps its own.
+        if (!widget || widget->isWindow() || qobject_cast<LQForm*>(widget))
+            continue;
+        if (auto* input = dynamic_cast<ILQInput*>(widget))
+            inputs.push_back({widget, input});
+        else if (auto* button = qobject_cast<LQSubmitButton*>(widget))
+            submitButton = button;
+        findInputsIn(*widget);
+    }
+}
+
+LQForm::Input* LQForm::inputOf(const QObject* view) {
+    const auto found = std::find_if(inputs.begin(), inputs.end(),
+                                    [&](const Input& input) { return input.view && input.view == view; });
+    return found == inputs.end() ? nullptr : &*found;
+}
+
+// Checks
+
+void LQForm::inputChanged(const QObject* view) {
+    if (const Input* input = inputOf(view))
+        validateInput(*input->input, LQFormValidationStateValueChanged);
+}
+
+bool LQForm::validateInput(ILQInput& input, LQFormValidationState state) {
+    QString tips;
+    bool passed = true;
+    if (input.isRequired() && input.isEmpty()) {
+        passed = false;
+        tips = input.requiredTips().isNull() ? tr("Required") : input.requiredTips();
+    } else if (delegate->validateInput) {
+        passed = delegate.ask(true, &LQFormDelegate::validateInput, input, tips, state);
+        if (passed)
+            tips.clear();
+    }
+    // A submit reports what it finds, but leaves the button as it is.
+    if (state != LQFormValidationStateSubmit) {
+        std::erase(invalidInputs, &input);
+        if (!passed)
+            invalidInputs.push_back(&input);
+        if (state == LQFormValidationStateValueChanged)
+            updateInvalid();
+    }
+    delegate.tell(&LQFormDelegate::didValidateInput, input, passed, tips, state);
+    return passed;
+}
+
+void LQForm::updateInvalid() {
+    const bool now = !invalidInputs.empty();
+    if (submitButton)
+        submitButton->setEnabled(!now);
+    if (std::exchange(invalid, now) != now)
+        delegate.tell(&LQFormDelegate::formDidInvalidChanged);
+}
+
+void LQForm::submit() {
+    if (invalid)
+        return;
+    for (const Input& input : std::vector(inputs))
+        if (input.view && !validateInput(*input.input, LQFormValidationStateSubmit))
+            return;
+    delegate.tell(&LQFormDelegate::formDidSubmit);
+}
+
+QVariantMap LQForm::params() const {
+    QVariantMap params = hidden;
+    for (const Input& each : inputs) {
+        if (!each.view || each.input->name().isEmpty() || each.input->isEmpty())
+            continue;
+        if (const auto* radio = qobject_cast<LQRadio*>(each.view); radio && !radio->isChecked())
+            continue;
+        const QString& name = each.input->name();
+        const QVariant value = each.input->value();
+        switch (value.typeId()) {
+        case QMetaType::UnknownType:
+            break;
+        case QMetaType::QVariantList:
+        case QMetaType::QStringList: {
+            const QStringList names = name.split(',');
+            const QVariantList values = value.toList();
+            for (int i = 0; i < std::min(names.size(), values.size()); ++i)
+                params[names[i]] = values[i];
+            break;
+        }
+        case QMetaType::QVariantMap:
+            params.insert(value.toMap());
+            break;
+        case QMetaType::QDateTime:
+            // Cut toward zero, also before 1970.
+            params[name] = value.toDateTime().toMSecsSinceEpoch() / 1000;
+            break;
+        default:
+            params[name] = value;
+        }
+    }
+    return params;
+}
+
+// Keyboard
+
+int LQForm::focusedInput() const {
+    const QWidget* focus = focusWidget();
+    for (size_t i = 0; i < inputs.size(); ++i)
+        if (focus && inputs[i].view && (inputs[i].view == focus || inputs[i].view->isAncestorOf(focus)))
+            return int(i);
+    return -1;
+}
+
+void LQForm::focus() {
+    const int editing = focusedInput();
+    if (inputs.empty() || (editing >= 0 && inputs[size_t(editing)].view->window()->isActiveWindow() &&
+                           isAncestorOf(QApplication::focusWidget())))
+        return;
+    if (QWidget* view = presentedInput ? presentedInput.data() : inputs.front().view.data())
+        view->setFocus(Qt::OtherFocusReason);
+}
+
+bool LQForm::focusNextPrevChild(bool next) {
+    const int from = focusedInput();
+    const int count = int(inputs.size());
+    for (int step = 1; from >= 0 && step <= count; ++step) {
+        QWidget* view = inputs[size_t((from + (next ? step : count - step)) % count)].view;
+        if (view && view->isEnabled() && view->isVisible()) {
+            view->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+            return true;
+        }
+    }
+    return QWidget::focusNextPrevChild(next);
+}
+
+void LQForm::keyPressEvent(QKeyEvent* event) {
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isReturn && focusedInput() >= 0)
+        submit();
+    else
+        QWidget::keyPressEvent(event);
+}
+
+// Background
+
+void LQForm::setBackgroundColor(const QColor& color) {
+    background = color;
+    update();
+}
+
+void LQForm::paintEvent(QPaintEvent* event) {
+    if (background.isValid())
+        QPainter(this).fillRect(event->rect(), background);
+}
+
+bool LQForm::event(QEvent* event) {
+    const bool opaque = background.isValid() && background.alpha() > 0;
+    switch (event->type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove:
+    case QEvent::MouseButtonRelease:
+        if (opaque) {
+            event->accept();
+            return true;
+        }
+        break;
+    default:
+        break;
+    }
+    return QWidget::event(event);
+}

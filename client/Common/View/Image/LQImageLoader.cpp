@@ -1,0 +1,108 @@
+#include "LQImageLoader.h"
+
+#include "MainThread.h"
+#include "Paths.h"
+#include "SerialQueue.h"
+
+#include <QCoreApplication>
+#include <QNetworkDiskCache>
+#include <QNetworkReply>
+
+namespace {
+
+constexpr qint64 diskBytes = 256 * 1024 * 1024;
+// In kilobytes. A cover at 2x takes 25 to 640 kB: some hundred of them are on
+// the way through a long list and back.
+constexpr int memoryKilobytes = 64 * 1024;
+
+} // namespace
+
+LQImageLoader& LQImageLoader::sharedInstance() {
+    static auto* const loader = new LQImageLoader; // goes with the application object
+    return *loader;
+}
+
+LQImageLoader::LQImageLoader() : QObject(qApp), memory(memoryKilobytes) {
+    auto* const disk = new QNetworkDiskCache(&network);
+    disk->setCacheDirectory(platform::paths::clientApplicationSupport() + QStringLiteral("/ImageCache"));
+    disk->setMaximumCacheSize(diskBytes);
+    network.setCache(disk);
+}
+
+QImage LQImageLoader::cachedImage(const QUrl& url) const {
+    const QImage* known = memory.object(url);
+    return known ? *known : QImage();
+}
+
+void LQImageLoader::load(QObject* owner, const QUrl& url, Completion completion) {
+    cancel(owner);
+    connect(owner, &QObject::destroyed, this, &LQImageLoader::cancel, Qt::UniqueConnection);
+    owners[owner] = url;
+    Download& download = downloads[url];
+    download.waiters.append({owner, std::move(completion)});
+    if (download.waiters.size() > 1)
+        return;
+    if (memory.contains(url))
+        platform::runOnMainThread([this, url] { finish(url, cachedImage(url)); });
+    else
+        start(url);
+}
+
+void LQImageLoader::start(const QUrl& url) {
+    QNetworkRequest request(url);
+    // Pictures never change under their URL.
+    request.setAttribute(QNetworkRequest::CacheLoadControlAttribute, QNetworkRequest::PreferCache);
+    QNetworkReply* const reply = network.get(request);
+    downloads[url].reply = reply;
+    connect(reply, &QNetworkReply::finished, this, [this, reply, url] {
+        reply->deleteLater();
+        const auto download = downloads.find(url);
+        if (download == downloads.end() || download->reply != reply)
+            return;
+        download->reply = nullptr;
+        if (reply->error() == QNetworkReply::NoError)
+            decode(url, reply->readAll());
+        else
+            finish(url, {});
+    });
+}
+
+void LQImageLoader::decode(const QUrl& url, const QByteArray& bytes) {
+    platform::runInBackground([this, url, bytes] {
+        QImage image = QImage::fromData(bytes);
+        if (!image.isNull())
+            image.convertTo(QImage::Format_ARGB32_Premultiplied);
+        platform::runOnMainThread([this, url, image] { finish(url, image); });
+    });
+}
+
+void LQImageLoader::finish(const QUrl& url, const QImage& image) {
+    if (!image.isNull())
+        memory.insert(url, new QImage(image), int(image.sizeInBytes() / 1024) + 1);
+    const Download download = downloads.take(url);
+    for (const Waiter& waiter : download.waiters) {
+        // A completion may cancel or replace the load of a later owner.
+        if (owners.value(waiter.owner) != url)
+            continue;
+        owners.remove(waiter.owner);
+        waiter.completion(image);
+    }
+}
+
+void LQImageLoader::cancel(QObject* owner) {
+    const auto known = owners.find(owner);
+    if (known == owners.end())
+        return;
+    const QUrl url = known.value();
+    owners.erase(known);
+    const auto download = downloads.find(url);
+    if (download == downloads.end())
+        return;
+    download->waiters.removeIf([owner](const Waiter& waiter) { return waiter.owner == owner; });
+    if (download->waiters.isEmpty()) {
+        QNetworkReply* const reply = download->reply;
+        downloads.erase(download);
+        if (reply)
+            reply->abort();
+    }
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <QCache>
+#include <QHash>
+#include <QImage>
+#include <QNetworkAccessManager>
+#include <QUrl>
+#include <functional>
+
+class QNetworkReply;
+
+// Fetches pictures by URL, with a memory and a disk cache. Owners that ask for
+// the same picture share one download. Main thread only; pictures are decoded
+// off it.
+class LQImageLoader : public QObject {
+    Q_OBJECT
+public:
+    using Completion = std::function<void(const QImage&)>;
+
+    static LQImageLoader& sharedInstance();
+
+    // In memory already? Then there's nothing to wait for.
+    QImage cachedImage(const QUrl& url) const;
+    // One load for each owner: an earlier one is cancelled. The completion runs
+    // later, from the event loop, with a null picture after a failure, and not at
+    // all once the owner is gone or has cancelled.
+    void load(QObject* owner, const QUrl& url, Completion completion);
+    void cancel(QObject* owner);
+
+private:
+    LQImageLoader();
+
+    struct Waiter {
+        QObject* owner;
+        Completion completion;
+    };
+    struct Download {
+        QNetworkReply* reply = nullptr;
+        QList<Waiter> waiters;
+    };
+    void start(const QUrl& url);
+    void decode(const QUrl& url, const QByteArray& bytes);
+    void finish(const QUrl& url, const QImage& image);
+
+    QNetworkAccessManager network;
+    QHash<QUrl, Download> downloads;
+    QHash<QObject*, QUrl> owners;
+    mutable QCache<QUrl, QImage> memory;
+};

@@ -1,0 +1,80 @@
+#include "LQMenu.h"
+
+#include "Style/LQStyle.h"
+
+#include <QPainter>
+#include <QPainterPath>
+
+namespace {
+constexpr double cornerRadius = 6;
+constexpr int verticalMargin = 6;
+} // namespace
+
+LQMenu::LQMenu(QWidget* parent) : QMenu(parent) {
+    setWindowFlags(Qt::Popup | Qt::FramelessWindowHint | Qt::NoDropShadowWindowHint);
+    setAttribute(Qt::WA_TranslucentBackground);
+    setContentsMargins(0, verticalMargin, 0, verticalMargin);
+}
+
+bool LQMenu::event(QEvent* event) {
+    const bool handled = QMenu::event(event);
+    // Qt announces which item becomes current, but not that none is.
+    switch (event->type()) {
+    case QEvent::MouseMove:
+    case QEvent::MouseButtonPress:
+    case QEvent::KeyPress:
+    case QEvent::Enter:
+    case QEvent::Leave:
+    case QEvent::Show:
+    case QEvent::Timer:
+        for (QAction* const action : actions())
+            if (auto* const item = qobject_cast<QWidgetAction*>(action))
+                if (auto* const row = qobject_cast<LQMenuRow*>(item->defaultWidget()))
+                    row->refresh(*action, action == activeAction());
+        break;
+    default:
+        break;
+    }
+    return handled;
+}
+
+void LQMenu::resizeEvent(QResizeEvent* event) {
+    QMenu::resizeEvent(event);
+    // Without a compositor the corners would be black.
+    QPainterPath shape;
+    shape.addRoundedRect(rect(), cornerRadius, cornerRadius);
+    setMask(QRegion(shape.toFillPolygon().toPolygon()));
+}
+
+void LQMenu::paintEvent(QPaintEvent*) {
+    const auto style = LQStyle::currentStyle();
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(style->CL2);
+    painter.setBrush(style->CC2);
+    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), cornerRadius, cornerRadius);
+    for (QAction* const action : actions())
+        if (action->isSeparator())
+            painter.fillRect(12, actionGeometry(action).center().y(), width() - 24, 1, style->CL1);
+}
+
+LQMenuRow::LQMenuRow() {
+    setAttribute(Qt::WA_TransparentForMouseEvents);
+}
+
+void LQMenuRow::refresh(const QAction& action, bool value) {
+    highlighted = value && action.isEnabled();
+    setEnabled(action.isEnabled());
+    itemDidChange(action, highlighted);
+    update();
+}
+
+void LQMenuRow::paintEvent(QPaintEvent*) {
+    if (!highlighted)
+        return;
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(LQStyle::currentStyle()->CA0);
+    painter.drawRoundedRect(rect().adjusted(4, 0, -4, 0), 2, 2);
+}

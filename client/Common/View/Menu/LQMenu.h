@@ -1,0 +1,41 @@
+#pragma once
+
+#include "Style/LQStyledView.h"
+
+#include <QMenu>
+#include <QWidgetAction>
+
+// A menu in the client's look. Fill it with items of LQSystemMenuView:
+//
+//     LQMenu menu;
+//     menu.addAction(LQSystemMenuView::itemWithTitle("Play next", "menu-next", [=] { ... }));
+//     menu.exec(QCursor::pos());
+class LQMenu : public QMenu {
+    Q_OBJECT
+public:
+    explicit LQMenu(QWidget* parent = nullptr);
+
+protected:
+    bool event(QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+};
+
+// The view of one item. The menu itself handles pointer and keyboard and says
+// which row is the current one.
+class LQMenuRow : public QWidget, public LQStyledView {
+    Q_OBJECT
+public:
+    LQMenuRow();
+
+    // Called each time the row may look different: another row has become
+    // current, or the item's check mark has changed.
+    void refresh(const QAction& action, bool highlighted);
+
+protected:
+    virtual void itemDidChange(const QAction& action, bool highlighted) = 0;
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    bool highlighted = false;
+};

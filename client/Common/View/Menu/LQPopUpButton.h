@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Style/LQStyledView.h"
+
+#include <QComboBox>
+
+// The client's drop-down list. Items, selection and signals are QComboBox's;
+// connect to activated() for the user's choices.
+class LQPopUpButton : public QComboBox, public LQStyledView {
+    Q_OBJECT
+public:
+    explicit LQPopUpButton(QWidget* parent = nullptr);
+
+    // What the button itself shows for each item; items beyond show their own title.
+    void setSelectedTitles(const QStringList& titles);
+    QString titleOfSelectedItem() const;
+    void setBordered(bool bordered);
+
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
+    void showPopup() override;
+    void viewDidChangeStyle() override { update(); }
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+
+private:
+    QStringList selectedTitles;
+    bool bordered = true;
+};

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "LQMenu.h"
+
+#include <functional>
+
+class LQImageView;
+class LQLabel;
+
+// The row of context menus: an optional icon, a title, an arrow where a submenu
+// opens. Titles line up whether there are icons or not.
+class LQSystemMenuView : public LQMenuRow {
+    Q_OBJECT
+public:
+    // `image` names a picture of the application or is its URL ("http...").
+    explicit LQSystemMenuView(const QString& title, const QString& image = {});
+
+    // An item for a menu, which takes it over with addAction() when it is the parent.
+    static QWidgetAction* itemWithTitle(const QString& title, const QString& image, QObject* parent,
+                                        std::function<void()> action, QMenu* submenu = nullptr);
+
+    QSize sizeHint() const override;
+    void viewDidChangeStyle() override;
+
+protected:
+    void itemDidChange(const QAction& action, bool highlighted) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    LQImageView* icon;
+    LQLabel* title;
+    QString iconName; // empty for none and for URLs
+    bool opensSubmenu = false;
+    bool isHighlighted = false;
+};
+
+// The row of a drop-down list: a title, and a check mark on the chosen one.
+class LQPopUpMenuItemView : public LQMenuRow {
+    Q_OBJECT
+public:
+    explicit LQPopUpMenuItemView(const QString& title);
+
+    QSize sizeHint() const override;
+    void viewDidChangeStyle() override;
+
+protected:
+    void itemDidChange(const QAction& action, bool highlighted) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    LQLabel* title;
+    bool isChecked = false;
+    bool isHighlighted = false;
+};

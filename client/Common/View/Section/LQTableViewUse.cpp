@@ -1,0 +1,183 @@
+// How a table is used: pointer, keyboard, selection and highlight.
+#include "LQTableView.h"
+
+#include <QApplication>
+#include <QHoverEvent>
+#include <QKeyEvent>
+
+// Highlight
+
+int LQTableView::highlightedRow() const {
+    for (const LoadedRow& row : rows)
+        if (row.cell && row.cell->isHighlighted())
+            return row.row;
+    return -1;
+}
+
+std::optional<LQIndexPath> LQTableView::indexPathForHighlightedRow() const {
+    return indexPathForRow(highlightedRow());
+}
+
+void LQTableView::unhighlightRows() {
+    for (const LoadedRow& row : rows)
+        if (row.cell)
+            row.cell->setHighlighted(false);
+}
+
+void LQTableView::highlight(int row) {
+    pointer.reset();
+    scrollRowToVisible(row);
+    unhighlightRows();
+    if (LQTableViewCell* cell = cellForRow(row))
+        cell->setHighlighted(true);
+}
+
+void LQTableView::highlightUnder(const QPoint& point) {
+    LQTableViewCell* cell = cellForRow(rowAt(point).value_or(-1));
+    if (cell && cell->isHighlighted())
+        return;
+    unhighlightRows();
+    if (cell)
+        cell->setHighlighted(true);
+}
+
+void LQTableView::moveHighlight(int from, int step) {
+    if (const auto row = nextItem(from, step))
+        highlight(*row);
+}
+
+void LQTableView::highlightUpperRow() {
+    moveHighlight(highlightedRow(), -1);
+}
+
+void LQTableView::highlightLowerRow() {
+    moveHighlight(highlightedRow(), 1);
+}
+
+bool LQTableView::viewportEvent(QEvent* event) {
+    if (event->type() == QEvent::HoverEnter || event->type() == QEvent::HoverMove) {
+        pointer = static_cast<QHoverEvent*>(event)->position().toPoint();
+        highlightUnder(*pointer);
+    } else if (event->type() == QEvent::HoverLeave) {
+        // A highlight that the keyboard has moved on stays.
+        if (pointer)
+            unhighlightRows();
+        pointer.reset();
+    }
+    return QAbstractScrollArea::viewportEvent(event);
+}
+
+// Selection
+
+void LQTableView::markSelected(int row, bool selected) {
+    if (selected)
+        selectedRows.insert(row);
+    else
+        selectedRows.remove(row);
+    if (LQTableViewCell* cell = cellForRow(row))
+        cell->setSelected(selected);
+}
+
+void LQTableView::selectRowAtIndexPath(const LQIndexPath& path) {
+    if (const auto row = rowForIndexPath(path); row && path.row >= 0)
+        markSelected(*row, true);
+}
+
+void LQTableView::deselectRowAtIndexPath(const LQIndexPath& path) {
+    if (const auto row = rowForIndexPath(path))
+        markSelected(*row, false);
+}
+
+void LQTableView::moveSelection(int row) {
+    if (lastSelectedRow >= 0)
+        markSelected(lastSelectedRow, false);
+    markSelected(row, true);
+    lastSelectedRow = row;
+}
+
+void LQTableView::selectUpperRow() {
+    if (const auto row = nextItem(lastSelectedRow, -1))
+        moveSelection(*row);
+}
+
+void LQTableView::selectLowerRow() {
+    if (const auto row = nextItem(lastSelectedRow, 1))
+        moveSelection(*row);
+}
+
+void LQTableView::choose(int row) {
+    const auto path = indexPathForRow(row);
+    if (!path || path->row < 0 ||
+        !delegate.ask(true, &LQTableViewDelegate::shouldSelectRowAtIndexPath, *path))
+        return;
+    moveSelection(row);
+    delegate.tell(&LQTableViewDelegate::didSelectRowAtIndexPath, *path);
+}
+
+void LQTableView::openRow(const std::optional<int>& row) {
+    const QPointer<LQTableView> alive(this);
+    if (row)
+        choose(*row);
+    if (alive)
+        delegate.tell(&LQTableViewDelegate::didDoubleClickAtIndexPath, indexPathForRow(row.value_or(-1)));
+}
+
+// Mouse
+
+void LQTableView::mousePressEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton)
+        return QAbstractScrollArea::mousePressEvent(event);
+    pressedAt = event->position().toPoint();
+    pressedRow = rowAt(pressedAt).value_or(-1);
+}
+
+void LQTableView::mouseMoveEvent(QMouseEvent* event) {
+    const QPoint way = event->position().toPoint() - pressedAt;
+    if (pressedRow >= 0 && (event->buttons() & Qt::LeftButton) &&
+        way.manhattanLength() >= QApplication::startDragDistance())
+        startDrag(pressedRow);
+}
+
+void LQTableView::mouseReleaseEvent(QMouseEvent* event) {
+    // A press that left its row is no click.
+    const int pressed = std::exchange(pressedRow, -1);
+    if (event->button() == Qt::LeftButton && pressed >= 0 && rowAt(event->position().toPoint()) == pressed)
+        choose(pressed);
+}
+
+void LQTableView::mouseDoubleClickEvent(QMouseEvent* event) {
+    if (event->button() == Qt::LeftButton)
+        openRow(rowAt(event->position().toPoint()));
+}
+
+// Keyboard
+
+void LQTableView::focusInEvent(QFocusEvent* event) {
+    QAbstractScrollArea::focusInEvent(event);
+    // The highlight shows where the keyboard is.
+    const bool byKeyboard =
+        event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason;
+    if (byKeyboard && highlightedRow() < 0)
+        moveHighlight(lastSelectedRow < 0 ? -1 : lastSelectedRow - 1, 1);
+}
+
+void LQTableView::keyPressEvent(QKeyEvent* event) {
+    switch (event->key()) {
+    case Qt::Key_Up:
+        return highlightUpperRow();
+    case Qt::Key_Down:
+        return highlightLowerRow();
+    case Qt::Key_Home:
+        return moveHighlight(-1, 1);
+    case Qt::Key_End:
+        return moveHighlight(rowCount(), -1);
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (const int row = highlightedRow(); row >= 0)
+            return openRow(row);
+        break;
+    default:
+        break;
+    }
+    QAbstractScrollArea::keyPressEvent(event);
+}

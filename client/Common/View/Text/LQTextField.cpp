@@ -1,0 +1,34 @@
+#include "LQTextField.h"
+
+#include <QPainter>
+
+LQTextField::LQTextField(QWidget* parent) : QLineEdit(parent) {
+    QPalette colors = palette();
+    colors.setColor(QPalette::Text, Qt::black);
+    setPalette(colors);
+}
+
+void LQTextField::setBgColor(const QColor& color) {
+    bgColor = color;
+    setFrame(!color.isValid());
+    QPalette colors = palette();
+    colors.setColor(QPalette::Base,
+                    color.isValid() ? QColor(Qt::transparent) : QPalette().color(QPalette::Base));
+    setPalette(colors);
+}
+
+void LQTextField::setCornerRadius(double radius) {
+    cornerRadius = radius;
+    update();
+}
+
+void LQTextField::paintEvent(QPaintEvent* event) {
+    if (bgColor.isValid()) {
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(bgColor);
+        painter.drawRoundedRect(rect(), cornerRadius, cornerRadius);
+    }
+    QLineEdit::paintEvent(event);
+}

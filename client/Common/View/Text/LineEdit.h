@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QBasicTimer>
+#include <QLineEdit>
+
+// A bare line edit for fields that draw their own box, with a caret in a colour
+// of its own.
+class LineEdit : public QLineEdit {
+    Q_OBJECT
+public:
+    explicit LineEdit(QWidget* parent = nullptr);
+
+    void setTextColor(const QColor& color);
+    void setPlaceholderColor(const QColor& color);
+    void setCaretColor(const QColor& color);
+
+signals:
+    void editingBegan();
+    void editingEnded();
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
+    void timerEvent(QTimerEvent* event) override;
+
+private:
+    void setColor(QPalette::ColorRole role, const QColor& color);
+    void showCaret();
+
+    QColor caretColor;
+    QBasicTimer blink;
+    bool caretShown = false;
+    bool editing = false;
+};

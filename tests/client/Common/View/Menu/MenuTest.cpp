@@ -1,0 +1,119 @@
+#include "UserDefaults.h"
+#include "View/Guide/LQGuidePopover.h"
+#include "View/Menu/LQPopUpButton.h"
+#include "View/Menu/LQSegmentedControl.h"
+#include "View/Menu/LQSystemMenuView.h"
+
+#include <QSignalSpy>
+#include <QTest>
+#include <gmock/gmock.h>
+
+namespace {
+
+TEST(SystemMenu, highlightsTheRowUnderThePointerAndRunsItOnRelease) {
+    LQMenu menu;
+    int chosen = 0;
+    menu.addAction(LQSystemMenuView::itemWithTitle("下一首播放", {}, &menu, [&] { chosen = 1; }));
+    menu.addAction(LQSystemMenuView::itemWithTitle("添加到歌单", {}, &menu, [&] { chosen = 2; }));
+    menu.popup({100, 100});
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&menu));
+    const QPoint second = menu.actionGeometry(menu.actions()[1]).center();
+    QTest::mouseMove(&menu, second - QPoint(2, 2));
+    QTest::mouseMove(&menu, second);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return menu.activeAction() == menu.actions()[1]; }));
+    QTest::mouseClick(&menu, Qt::LeftButton, {}, second);
+    EXPECT_EQ(chosen, 2);
+    EXPECT_FALSE(menu.isVisible());
+}
+
+TEST(PopUpButton, showsTheShortTitleAndChoosesWithTheKeys) {
+    LQPopUpButton button;
+    button.addItems({"中国 +86", "Deutschland +49", "Norge +47"});
+    button.setSelectedTitles({"+86", "+49"});
+    button.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&button));
+    EXPECT_EQ(button.titleOfSelectedItem(), "+86");
+    QSignalSpy activated(&button, &QComboBox::activated);
+
+    // The menu keeps the caller until it closes, so the keys come from the event loop.
+    QTimer::singleShot(0, [] {
+        QWidget* menu = QApplication::activePopupWidget();
+        ASSERT_NE(menu, nullptr);
+        QTest::keyClick(menu, Qt::Key_Down);
+        QTest::keyClick(menu, Qt::Key_Down);
+        QTest::keyClick(menu, Qt::Key_Return);
+    });
+    QTest::keyClick(&button, Qt::Key_Space);
+    EXPECT_EQ(button.currentIndex(), 2);
+    EXPECT_EQ(button.titleOfSelectedItem(), "Norge +47");
+    EXPECT_EQ(activated.count(), 1);
+}
+
+TEST(SegmentedControl, choosesByClickAndKey) {
+    LQSegmentedControl control;
+    for (const char* title : {"音效", "均衡器", "环境"})
+        control.addTab(title);
+    control.adjustSize();
+    control.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&control));
+    QTest::mouseClick(&control, Qt::LeftButton, {}, control.tabRect(2).center());
+    EXPECT_EQ(control.currentIndex(), 2);
+    QTest::keyClick(&control, Qt::Key_Left);
+    EXPECT_EQ(control.currentIndex(), 1);
+}
+
+class PopoverTest : public testing::Test {
+protected:
+    void SetUp() override {
+        window.setGeometry(300, 300, 400, 300);
+        button.setGeometry(150, 100, 60, 20);
+        window.show();
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));
+    }
+    QWidget window;
+    QWidget button{&window};
+};
+
+TEST_F(PopoverTest, liesBesideItsViewAndFollowsTheWindow) {
+    LQPopover popover;
+    auto* content = new QWidget;
+    content->setFixedSize(200, 120);
+    popover.setContentView(content);
+    popover.showRelativeToRect(button.rect(), &button, Qt::BottomEdge);
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&popover));
+    const QRect target(button.mapToGlobal(QPoint(0, 0)), button.size());
+    EXPECT_EQ(popover.y(), target.bottom() + 1);
+    EXPECT_EQ(popover.geometry().center().x(), target.center().x());
+    EXPECT_EQ(content->size(), QSize(200, 120));
+    EXPECT_EQ(LQPopover::of(content), &popover);
+    EXPECT_EQ(LQPopover::of(&button), nullptr);
+
+    const QPoint before = popover.pos();
+    window.move(window.pos() + QPoint(40, 30));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return popover.pos() == before + QPoint(40, 30); }));
+    QSignalSpy closed(&popover, &LQPopover::didClose);
+    popover.close();
+    EXPECT_EQ(closed.count(), 1);
+}
+
+TEST_F(PopoverTest, guidesOnceAndOnlyInItsVersion) {
+    auto& defaults = platform::UserDefaults::standard();
+    QCoreApplication::setApplicationVersion("7.0.6");
+    defaults.setValue("guided-keys", QStringList{"old@6.0.0", "other@7.0.6"});
+
+    LQGuidePopover guide("7.0.6", "settings");
+    guide.setTips("设置在这里哦~");
+    guide.showRelativeToRect(button.rect(), &button, Qt::BottomEdge);
+    EXPECT_TRUE(guide.isShown());
+    EXPECT_TRUE(guide.needsShow());
+    guide.close();
+    EXPECT_FALSE(guide.needsShow());
+    guide.showRelativeToRect(button.rect(), &button, Qt::BottomEdge);
+    EXPECT_FALSE(guide.isShown());
+
+    LQGuidePopover next("7.1.0", "settings");
+    EXPECT_FALSE(next.needsShow());
+    EXPECT_EQ(defaults.value("guided-keys").toStringList(), QStringList({"other@7.0.6", "settings@7.0.6"}));
+}
+
+} // namespace
