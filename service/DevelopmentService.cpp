@@ -5,6 +5,7 @@
 #include "GatewayMusic.h"
 #include "Pictures.h"
 #include "Telemetry.h"
+#include "Uploads.h"
 
 #include <functional>
 #include <stdexcept>
@@ -136,6 +137,7 @@ void DevelopmentService::send(const httplib::Request& request, httplib::Response
 void DevelopmentService::addRoutes() {
     m_gateway = std::make_unique<Gateway>(*this);
     m_telemetry = std::make_unique<Telemetry>(m_server);
+    addUploadRoutes(m_server);
     m_server.Get(R"(/(app|audio)/(.+))", [this](const auto& request, auto& response) {
         const auto file = readFile(request.matches[1], request.matches[2]);
         if (file)
