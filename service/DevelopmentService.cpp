@@ -1,7 +1,10 @@
 #include "DevelopmentService.h"
 
 #include "Files.h"
+#include "Gateway.h"
+#include "GatewayMusic.h"
 #include "Pictures.h"
+#include "Telemetry.h"
 
 #include <functional>
 #include <stdexcept>
@@ -51,6 +54,7 @@ DevelopmentService::DevelopmentService(int port) {
         m_port = port;
     if (m_port <= 0)
         throw std::runtime_error("port " + std::to_string(port) + " is taken");
+    addMusicApis(*m_gateway, baseUrl());
     m_thread = std::thread([this] { m_server.listen_after_bind(); });
     while (!m_server.is_running())
         std::this_thread::yield();
@@ -129,6 +133,8 @@ void DevelopmentService::send(const httplib::Request& request, httplib::Response
 }
 
 void DevelopmentService::addRoutes() {
+    m_gateway = std::make_unique<Gateway>(*this);
+    m_telemetry = std::make_unique<Telemetry>(m_server);
     m_server.Get(R"(/(app|audio)/(.+))", [this](const auto& request, auto& response) {
         const auto file = readFile(request.matches[1], request.matches[2]);
         if (file)

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -12,6 +13,9 @@
 #include <vector>
 
 namespace service {
+
+class Gateway;
+class Telemetry;
 
 // What goes wrong on purpose, for every path that begins with a given text.
 struct Fault {
@@ -49,6 +53,8 @@ public:
 
     // Adds routes of its own to a test; before the first request only.
     httplib::Server& server() { return m_server; }
+    Gateway& gateway() { return *m_gateway; }
+    Telemetry& telemetry() { return *m_telemetry; }
 
     // Answers with the content, or the part asked for, under this path's faults.
     void send(const httplib::Request& request, httplib::Response& response, std::string content,
@@ -63,6 +69,8 @@ private:
     mutable std::mutex m_mutex;
     std::map<std::string, Fault> m_faults;
     std::vector<LoggedRequest> m_requests;
+    std::unique_ptr<Gateway> m_gateway;
+    std::unique_ptr<Telemetry> m_telemetry;
     std::thread m_thread;
 };
 

@@ -14,6 +14,11 @@ public:
     [[nodiscard]] virtual int32_t readAt(int64_t position, uint8_t* target, int32_t size) = 0;
     virtual int64_t size() const = 0; // -1: unknown
     virtual int32_t httpStatus() const { return 0; }
+    virtual bool isLocal() const { return true; } // reading anywhere costs next to nothing
+    virtual bool canSeek() const { return true; } // false: each read goes on where the last one ended
 };
+
+// Reads on until `size` bytes, the end or a failure; the bytes had.
+[[nodiscard]] int32_t readFully(DataReader& reader, int64_t position, uint8_t* target, int32_t size);
 
 } // namespace tonvale

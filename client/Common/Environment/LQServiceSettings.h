@@ -9,9 +9,18 @@ namespace LQServiceSettings {
 inline const QString testWebHost = QStringLiteral("h5-test.pelora.example");
 inline const QString preReleaseWebHost = QStringLiteral("h5-pre.pelora.example");
 inline const QString webHost = QStringLiteral("h5.pelora.example");
+inline const QString testGatewayHost = QStringLiteral("gw-test.pelora.example");
+inline const QString secondTestGatewayHost = QStringLiteral("gw-test2.pelora.example");
+inline const QString preReleaseGatewayHost = QStringLiteral("gw-pre.pelora.example");
+inline const QString gatewayHost = QStringLiteral("gw.pelora.example");
+inline const QString statisticsHost = QStringLiteral("stat.pelora.example");
+inline const QString telemetryHost = QStringLiteral("telemetry.pelora.example");
 inline const QString updateFeedHost = QStringLiteral("download.pelora.example");
 inline const QString oldPictureHost = QStringLiteral("img-old.pelora.example");
 inline const QString pictureHost = QStringLiteral("img.pelora.example");
+
+// What the client is called at the gateway and the statistics service.
+inline const QString appKey = QStringLiteral("20000001");
 
 // A service under development (PELORA_SERVICE, a base like http://127.0.0.1:8001)
 // takes the place of every host. Empty as a rule.

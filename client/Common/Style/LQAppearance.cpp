@@ -8,8 +8,8 @@
 
 namespace {
 
-std::map<const QMetaObject*, LQAppearance>& proxies() {
-    static std::map<const QMetaObject*, LQAppearance> all;
+std::map<QByteArray, LQAppearance>& proxies() {
+    static std::map<QByteArray, LQAppearance> all;
     return all;
 }
 
@@ -51,8 +51,8 @@ void LQStyledView::markCustomized(const char* property) {
         customized.insert(property);
 }
 
-LQAppearance& LQAppearance::of(const QMetaObject& viewClass) {
-    return proxies()[&viewClass];
+LQAppearance& LQAppearance::of(const QByteArray& className) {
+    return proxies()[className];
 }
 
 void LQAppearance::record(const char* property, const QVariant& value) {
@@ -87,7 +87,8 @@ void LQAppearance::enterWindow(LQStyledView* view, QWidget* widget, QWidget* win
 void LQAppearance::restyle(LQStyledView* view, QWidget* widget) {
     QSet<QByteArray> done = view->customized;
     for (const QMetaObject* type = widget->metaObject(); type; type = type->superClass()) {
-        const auto proxy = proxies().find(type);
+        const auto proxy =
+            proxies().find(QByteArray::fromRawData(type->className(), qsizetype(qstrlen(type->className()))));
         if (proxy == proxies().end())
             continue;
         for (const auto& [property, value] : proxy->second.values) {

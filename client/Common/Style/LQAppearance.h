@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QMetaObject>
+#include <QByteArray>
 #include <QVariant>
 
 class QWidget;
@@ -17,9 +17,10 @@ class LQAppearance {
 public:
     template <class View>
     static LQAppearance& of() {
-        return of(View::staticMetaObject);
+        return of(View::staticMetaObject.className());
     }
-    static LQAppearance& of(const QMetaObject& viewClass);
+    // For classes of modules that this one doesn't know.
+    static LQAppearance& of(const QByteArray& className);
 
     // One value a property; it reaches each view at its next restyling.
     void record(const char* property, const QVariant& value);

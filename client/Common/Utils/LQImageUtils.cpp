@@ -81,7 +81,7 @@ QImage imageWithTintColor(const QImage& image, const QColor& color) {
         return *known;
     QImage result = image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
     QPainter painter(&result);
-    painter.setCompositionMode(QPainter::CompositionMode_SourceAtop);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
     painter.fillRect(QRectF({}, sizeInPoints(result)), color);
     painter.end();
     tinted.insert(key, new QImage(result));

@@ -9,7 +9,7 @@
 namespace tonvale {
 
 // What all effects share: the switch, the lock between the client's main thread
-// and the processing thread, soft entry and exit, the limiter at the end.
+// and the one that makes the sound, the limiter at the end.
 class AudioEffect : public IKWAudioEffect {
 public:
     int32_t Enable() final;
@@ -35,15 +35,13 @@ protected:
     virtual void clear() = 0; // delay lines
 
 private:
-    bool wanted() const { return enabled_ && !isNeutral(); }
+    int32_t setEnabled(bool enabled);
 
     std::mutex mutex_;
     bool enabled_ = false;
-    bool heard_ = false; // the last block went through the effect
     float sampleRate_ = 0;
     bool changed_ = true;
     Limiter limiter_;
-    std::vector<float> dry_;
 };
 
 std::unique_ptr<AudioEffect> makeReverb();

@@ -29,6 +29,21 @@ struct CKWAudioEffectManager::Private {
     std::vector<float> work;
 };
 
+namespace {
+
+// Apart from the chain's lock, which the processing thread holds while it works.
+struct Watches {
+    std::mutex mutex;
+    std::vector<const EffectChain::Watch*> list;
+};
+
+Watches& watches() {
+    static auto* const instance = new Watches;
+    return *instance;
+}
+
+} // namespace
+
 CKWAudioEffectManager::CKWAudioEffectManager() : d(std::make_unique<Private>()) {}
 
 CKWAudioEffectManager::~CKWAudioEffectManager() = default;
@@ -70,6 +85,29 @@ void EffectChain::process(std::vector<int16_t>& samples, uint32_t sampleRate) {
         entry.effect->process(manager.work, float(sampleRate));
     std::ranges::transform(manager.work, samples.begin(),
                            [](float sample) { return int16_t(std::lrintf(sample)); });
+}
+
+void EffectChain::restart() {
+    auto& manager = *CKWAudioEffectManager::Instance().d;
+    std::lock_guard lock(manager.mutex);
+    for (const auto& entry : manager.chain)
+        entry.effect->Reset();
+}
+
+void EffectChain::reportChange() {
+    std::lock_guard lock(watches().mutex);
+    for (const Watch* watch : watches().list)
+        watch->onChange_();
+}
+
+EffectChain::Watch::Watch(std::function<void()> onChange) : onChange_(std::move(onChange)) {
+    std::lock_guard lock(watches().mutex);
+    watches().list.push_back(this);
+}
+
+EffectChain::Watch::~Watch() {
+    std::lock_guard lock(watches().mutex);
+    std::erase(watches().list, this);
 }
 
 } // namespace tonvale

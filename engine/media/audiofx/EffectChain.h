@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 namespace tonvale {
@@ -11,6 +12,21 @@ class EffectChain {
 public:
     // Interleaved stereo, in place; one stream at a time.
     static void process(std::vector<int16_t>& samples, uint32_t sampleRate);
+    static void restart(); // the next samples don't follow the last ones
+
+    // Calls a function, on the client's thread, whenever an effect was switched or set.
+    class Watch {
+    public:
+        explicit Watch(std::function<void()> onChange);
+        ~Watch();
+        Watch(const Watch&) = delete;
+        Watch& operator=(const Watch&) = delete;
+
+    private:
+        friend class EffectChain;
+        std::function<void()> onChange_;
+    };
+    static void reportChange(); // for the effects
 };
 
 } // namespace tonvale

@@ -1,5 +1,6 @@
 #include "AvioInput.h"
 
+#include <algorithm>
 #include <new>
 
 extern "C" {
@@ -10,8 +11,8 @@ extern "C" {
 
 namespace tonvale {
 
-AvioInput::AvioInput(std::unique_ptr<DataReader> reader, int64_t start, std::stop_token stop)
-    : reader_(std::move(reader)), start_(start), stop_(std::move(stop)) {
+AvioInput::AvioInput(std::unique_ptr<DataReader> reader, int64_t start, std::stop_token stop, int64_t end)
+    : reader_(std::move(reader)), start_(start), end_(end), stop_(std::move(stop)) {
     constexpr int bufferSize =
         32 * 1024; // about a second of MP3: few calls, and little read in vain after a seek
     auto* buffer = static_cast<uint8_t*>(av_malloc(bufferSize));
@@ -35,9 +36,16 @@ AvioInput::~AvioInput() {
     avio_context_free(&context_);
 }
 
+void AvioInput::allowSeeking(bool allowed) {
+    context_->seekable = allowed ? AVIO_SEEKABLE_NORMAL : 0;
+}
+
 int AvioInput::read(uint8_t* target, int size) {
     if (stop_.stop_requested())
         return AVERROR_EXIT;
+    size = int(std::min<int64_t>(size, end_ - start_ - position_));
+    if (size <= 0)
+        return AVERROR_EOF;
     const int32_t count = reader_->readAt(start_ + position_, target, size);
     if (count < 0) {
         failed_ = true;
@@ -48,7 +56,7 @@ int AvioInput::read(uint8_t* target, int size) {
 }
 
 int64_t AvioInput::seek(int64_t offset, int whence) {
-    const int64_t size = reader_->size();
+    const int64_t size = std::min(reader_->size(), end_);
     whence &= ~AVSEEK_FORCE;
     if (whence == AVSEEK_SIZE || whence == SEEK_END) {
         if (size < 0)

@@ -13,18 +13,6 @@ extern "C" {
 namespace tonvale {
 namespace {
 
-// Reads until `size` bytes or the end; the bytes had.
-int32_t readFully(DataReader& reader, int64_t position, uint8_t* target, int32_t size) {
-    int32_t had = 0;
-    while (had < size) {
-        const int32_t count = reader.readAt(position + had, target + had, size - had);
-        if (count <= 0)
-            break;
-        had += count;
-    }
-    return had;
-}
-
 // Tags can hold a picture of megabytes, far beyond what a probe looks at.
 int64_t skipId3Tags(DataReader& reader) {
     int64_t position = 0;
@@ -80,6 +68,10 @@ ContainerFormat identifyContainer(DataReader& reader, const std::string& address
             break;
     }
     return {};
+}
+
+ContainerFormat flashVideo() {
+    return {ContainerFormat::Kind::library, av_find_input_format("flv"), 0};
 }
 
 } // namespace tonvale

@@ -18,5 +18,6 @@ struct ContainerFormat {
 };
 
 [[nodiscard]] ContainerFormat identifyContainer(DataReader& reader, const std::string& address);
+[[nodiscard]] ContainerFormat flashVideo(); // what RTMP streams are given as
 
 } // namespace tonvale

@@ -2,10 +2,13 @@
 
 #include "ByteOrder.h"
 #include "KWAudioCodecAPI.h"
-#include "Mp3Length.h"
+#include "Mp3Tag.h"
 #include "StreamDescription.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <string_view>
 #include <utility>
 
 extern "C" {
@@ -16,8 +19,10 @@ namespace tonvale {
 
 using namespace source_result;
 
-LibrarySource::LibrarySource(std::unique_ptr<DataReader> reader, int64_t start, std::stop_token stop)
-    : stop_(stop), input_(std::move(reader), start, stop), packet_(av_packet_alloc()) {}
+LibrarySource::LibrarySource(std::unique_ptr<DataReader> reader, int64_t start, OpenNested openNested,
+                             std::stop_token stop)
+    : stop_(stop), openNested_(std::move(openNested)), input_(std::move(reader), start, stop),
+      packet_(av_packet_alloc()) {}
 
 LibrarySource::~LibrarySource() {
     av_packet_free(&packet_);
@@ -25,15 +30,31 @@ LibrarySource::~LibrarySource() {
 }
 
 MediaSource::Opened LibrarySource::open(std::unique_ptr<DataReader> reader, const ContainerFormat& format,
+                                        const std::string& address, OpenNested openNested,
                                         std::stop_token stop) {
     std::unique_ptr<LibrarySource> source(
-        new LibrarySource(std::move(reader), format.start, std::move(stop)));
-    if (const int32_t code = source->openContainer(format.library))
+        new LibrarySource(std::move(reader), format.start, std::move(openNested), std::move(stop)));
+    if (const int32_t code = source->openContainer(format.library, address))
         return MediaFailure{code, source->httpStatus()};
     return source;
 }
 
-int32_t LibrarySource::openContainer(const AVInputFormat* format) {
+int LibrarySource::openNestedInput(AVIOContext** context, const char* address, AVDictionary* options) {
+    std::unique_ptr<DataReader> reader = openNested_ ? openNested_(address) : nullptr;
+    if (!reader)
+        return AVERROR(EPERM);
+    const auto number = [&](const char* name, int64_t otherwise) {
+        const AVDictionaryEntry* entry = av_dict_get(options, name, nullptr, 0);
+        return entry ? std::strtoll(entry->value, nullptr, 10) : otherwise;
+    };
+    // Freed again in io_close2.
+    auto input = std::make_unique<AvioInput>(std::move(reader), number("offset", 0), stop_,
+                                             number("end_offset", std::numeric_limits<int64_t>::max()));
+    *context = input.release()->context();
+    return 0;
+}
+
+int32_t LibrarySource::openContainer(const AVInputFormat* format, const std::string& address) {
     context_ = avformat_alloc_context();
     if (!context_ || !packet_)
         return codec_result::outOfMemory;
@@ -41,19 +62,39 @@ int32_t LibrarySource::openContainer(const AVInputFormat* format) {
     context_->opaque = this;
     context_->interrupt_callback = {
         [](void* self) { return int(static_cast<LibrarySource*>(self)->stop_.stop_requested()); }, this};
-    // A file names no other files or addresses for us to open.
-    context_->io_open = [](AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) {
-        return AVERROR(EPERM);
+    context_->io_open = [](AVFormatContext* context, AVIOContext** input, const char* nested, int,
+                           AVDictionary** options) {
+        return static_cast<LibrarySource*>(context->opaque)
+            ->openNestedInput(input, nested, options ? *options : nullptr);
+    };
+    context_->io_close2 = [](AVFormatContext*, AVIOContext* input) {
+        delete static_cast<AvioInput*>(input->opaque);
+        return 0;
     };
 
-    if (avformat_open_input(&context_, "", format, nullptr) < 0 ||
-        avformat_find_stream_info(context_, nullptr) < 0)
+    // These keep their index anywhere in the file, or tell their length only by its last time. The others
+    // would only look for tags at the end, which over a network costs a listener the time of another request.
+    const std::string_view name = format->name;
+    const bool needsSeeking = name.starts_with("mov") || name == "ape" || name == "flv" || name == "mpegts";
+    const bool canSeek = input_.reader().canSeek();
+    input_.allowSeeking(canSeek && (input_.reader().isLocal() || needsSeeking));
+    AVDictionary* options = nullptr;
+    if (name == "hls")
+        av_dict_set(&options, "http_persistent", "0", 0); // would take our input for one of its own
+    const int opened = avformat_open_input(&context_, address.c_str(), format, &options);
+    av_dict_free(&options);
+    if (opened < 0 || avformat_find_stream_info(context_, nullptr) < 0)
         return cannotOpen;
+    input_.allowSeeking(canSeek);
+
     const int index = av_find_best_stream(context_, AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0);
     if (index < 0)
         return cannotOpen;
-    for (unsigned i = 0; i < context_->nb_streams; ++i)
-        context_->streams[i]->discard = int(i) == index ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
+    video_ = VideoTrack::open(*context_);
+    for (int i = 0; i < int(context_->nb_streams); ++i) {
+        const bool isUsed = i == index || (video_ && i == video_->streamIndex());
+        context_->streams[i]->discard = isUsed ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
+    }
     stream_ = context_->streams[index];
     audio_ = describeStream(*stream_);
     if (audio_.codec == 0)
@@ -61,8 +102,10 @@ int32_t LibrarySource::openContainer(const AVInputFormat* format) {
     if (audio_.format.sampleRate == 0 || audio_.format.channels == 0 || nextPacket() != 0)
         return cannotOpen;
     packetWaits_ = true;
-    firstTimestamp_ = packet_->pts;
-    frameLength_ = av_rescale_q(packet_->duration, stream_->time_base, {1, int(audio_.format.sampleRate)});
+    firstTimestamp_ = timeOrigin_ = packet_->pts;
+    frameLength_ =
+        std::max<int64_t>(stream_->codecpar->frame_size, av_rescale_q(packet_->duration, stream_->time_base,
+                                                                      {1, int(audio_.format.sampleRate)}));
     firstFrameOffset_ = input_.start() + std::max<int64_t>(packet_->pos, 0);
     describeLength();
     return 0;
@@ -79,10 +122,16 @@ void LibrarySource::describeLength() {
         stream_->duration > 0
             ? av_rescale_q(stream_->duration, stream_->time_base, {1, int(rate)})
             : av_rescale_q(std::max<int64_t>(context_->duration, 0), AV_TIME_BASE_Q, {1, int(rate)});
-    if (audio_.codec == fourCC(" MP3"))
-        audio_.totalFrames = mp3SoundFrames(input_.reader(), input_.start(), stream_->codecpar->frame_size);
-    else if (audio_.skipFrames > 0)
+    if (audio_.codec == fourCC(" MP3")) {
+        const Mp3Tag tag = readMp3Tag(input_.reader(), input_.start(), stream_->codecpar->frame_size);
+        audio_.totalFrames = tag.soundFrames;
+        isConstantRate_ = !tag.isVariableRate;
+    } else if (audio_.skipFrames > 0) {
         audio_.totalFrames = frames; // an edit list, which leaves out the padding as well
+    }
+
+    if (isLengthGuessed())
+        frames = countFrames();
 
     // A damaged header may claim any length.
     if (const double bytesASecond = lowestByteRate(*stream_); bytesASecond > 0 && size() > 0) {
@@ -94,9 +143,27 @@ void LibrarySource::describeLength() {
         if (audio_.totalFrames > most)
             audio_.totalFrames = 0;
     }
+    if (video_)
+        video_->setOrigin(av_rescale_q(firstTimestamp_, stream_->time_base, {1, 1000}) +
+                          av_rescale(audio_.skipFrames, 1000, rate));
     if (audio_.totalFrames > 0)
         frames = audio_.totalFrames;
     audio_.durationMs = av_rescale(frames, 1000, rate);
+}
+
+// Bare AAC, AMR and MP3 frames tell no length, and their first few mislead when the rate varies. To
+// read all of a file takes 10 ms for four minutes.
+bool LibrarySource::isLengthGuessed() const {
+    constexpr int64_t mostRead = 64 << 20;
+    return context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE && input_.reader().isLocal() &&
+           size() <= mostRead && audio_.codec != fourCC(" DTS"); // whose rate is constant
+}
+
+int64_t LibrarySource::countFrames() {
+    int64_t end = 0;
+    while (nextPacket() == 0)
+        end = firstSampleOf(*packet_) + frameLength_;
+    return seekToSample(0) == 0 ? end : 0;
 }
 
 int32_t LibrarySource::nextPacket() {
@@ -112,6 +179,8 @@ int32_t LibrarySource::nextPacket() {
             return ended;
         if (result < 0)
             ++damaged;
+        else if (video_ && packet_->stream_index == video_->streamIndex())
+            video_->add(*packet_);
         else if (packet_->stream_index == stream_->index && packet_->size > 0 &&
                  packet_->pts != AV_NOPTS_VALUE)
             return 0;
@@ -122,7 +191,7 @@ int32_t LibrarySource::nextPacket() {
 int64_t LibrarySource::firstSampleOf(const AVPacket& packet) const {
     const int64_t rate = audio_.format.sampleRate;
     const AVRational timeBase = stream_->time_base;
-    const int64_t sample = av_rescale_q(packet.pts - firstTimestamp_, timeBase, {1, int(rate)});
+    const int64_t sample = av_rescale_q(packet.pts - timeOrigin_, timeBase, {1, int(rate)});
     // Streams timed in milliseconds or at 90 kHz: frames of one length start at its multiples.
     const int64_t frameSize = stream_->codecpar->frame_size;
     if (frameSize > 0 && timeBase.den % (rate * timeBase.num) != 0)
@@ -131,7 +200,12 @@ int64_t LibrarySource::firstSampleOf(const AVPacket& packet) const {
 }
 
 int32_t LibrarySource::read(MediaFrame& frame) {
-    if (const int32_t code = nextPacket())
+    const int32_t code = nextPacket();
+    if (video_ && video_->take(frame)) {
+        packetWaits_ = code == 0;
+        return 0;
+    }
+    if (code != 0)
         return code;
     frame.kind = MediaFrame::Kind::audio;
     frame.firstSample = firstSampleOf(*packet_);
@@ -147,20 +221,53 @@ int32_t LibrarySource::seek(int64_t timeMs) {
     return seekToSample(std::max<int64_t>(wanted - runUp, 0));
 }
 
+// In an MP3 the third byte of every frame tells its bit rate.
+void LibrarySource::noteRate() {
+    if (audio_.codec != fourCC(" MP3") || packet_->size < 4)
+        return;
+    const int rate = packet_->data[2] >> 4;
+    if (frameRate_ < 0)
+        frameRate_ = rate;
+    isConstantRate_ = isConstantRate_ && rate == frameRate_;
+}
+
+// After a jump by proportion the demuxer's times are a frame or two off. With a
+// constant rate the place in the file tells which frame this is.
+void LibrarySource::placeByOffset() {
+    const auto frameLength = double(stream_->codecpar->frame_size);
+    const double bytesPerFrame =
+        double(stream_->codecpar->bit_rate) / 8 * frameLength / double(audio_.format.sampleRate);
+    const int64_t offset = input_.start() + packet_->pos - firstFrameOffset_;
+    const int64_t sample = std::llround(double(offset) / bytesPerFrame) * int64_t(frameLength);
+    timeOrigin_ = packet_->pts - av_rescale_q(sample, {1, int(audio_.format.sampleRate)}, stream_->time_base);
+}
+
 int32_t LibrarySource::seekToSample(int64_t sample) {
     const int64_t rate = audio_.format.sampleRate;
+    // To find a frame of an MP3 all before it have to be read, which over a network means waiting
+    // for them. With a constant rate its place can be calculated.
+    const bool isCalculated = !input_.reader().isLocal() && audio_.codec == fourCC(" MP3") &&
+                              isConstantRate_ && stream_->codecpar->bit_rate > 0 &&
+                              stream_->codecpar->frame_size > 0;
+    context_->flags =
+        isCalculated ? context_->flags | AVFMT_FLAG_FAST_SEEK : context_->flags & ~AVFMT_FLAG_FAST_SEEK;
+    timeOrigin_ = firstTimestamp_;
     // Some containers only find a place near the wanted one: then from further ahead.
     for (const int64_t ahead : {int64_t(0), rate, 10 * rate, sample}) {
         const int64_t from = std::max<int64_t>(sample - ahead, 0);
         const int64_t timestamp = firstTimestamp_ + av_rescale_q(from, {1, int(rate)}, stream_->time_base);
         packetWaits_ = false;
+        if (video_)
+            video_->clear();
         if (av_seek_frame(context_, stream_->index, timestamp, AVSEEK_FLAG_BACKWARD) < 0)
             continue;
         int32_t code = nextPacket();
+        if (code == 0 && isCalculated)
+            placeByOffset();
         if (code == 0 && firstSampleOf(*packet_) > sample && from > 0)
             continue;
         while (code == 0 && packet_->duration > 0 &&
-               av_rescale_q(packet_->pts + packet_->duration - firstTimestamp_, stream_->time_base,
+               av_rescale_q(packet_->pts + packet_->duration - timeOrigin_, stream_->time_base,
                             {1, int(rate)}) <= sample)
             code = nextPacket();
         packetWaits_ = code == 0;

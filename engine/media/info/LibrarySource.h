@@ -3,7 +3,11 @@
 #include "AvioInput.h"
 #include "ContainerFormat.h"
 #include "MediaSource.h"
+#include "VideoTrack.h"
 
+#include <functional>
+
+struct AVDictionary;
 struct AVFormatContext;
 struct AVPacket;
 struct AVStream;
@@ -13,12 +17,15 @@ namespace tonvale {
 // Every container that libavformat takes apart into what our decoders expect.
 class LibrarySource : public MediaSource {
 public:
+    // Opens what a playlist names; null refuses it.
+    using OpenNested = std::function<std::unique_ptr<DataReader>(const std::string& address)>;
+
     [[nodiscard]] static Opened open(std::unique_ptr<DataReader> reader, const ContainerFormat& format,
-                                     std::stop_token stop);
+                                     const std::string& address, OpenNested openNested, std::stop_token stop);
     ~LibrarySource() override;
 
     const AudioStream& audio() const override { return audio_; }
-    const VideoStream* video() const override { return nullptr; }
+    const VideoStream* video() const override { return video_ ? &video_->description() : nullptr; }
     int64_t size() const override { return input_.reader().size(); }
     int64_t firstFrameOffset() const override { return firstFrameOffset_; }
     int32_t read(MediaFrame& frame) override;
@@ -26,23 +33,34 @@ public:
     int32_t seek(int64_t timeMs) override;
 
 private:
-    LibrarySource(std::unique_ptr<DataReader> reader, int64_t start, std::stop_token stop);
-    int32_t openContainer(const AVInputFormat* format);
+    LibrarySource(std::unique_ptr<DataReader> reader, int64_t start, OpenNested openNested,
+                  std::stop_token stop);
+    int32_t openContainer(const AVInputFormat* format, const std::string& address);
+    int openNestedInput(AVIOContext** context, const char* address, AVDictionary* options);
     void describeLength();
+    bool isLengthGuessed() const;
+    int64_t countFrames();
     int32_t nextPacket();
     int64_t firstSampleOf(const AVPacket& packet) const;
     int32_t seekToSample(int64_t sample);
+    void noteRate();
+    void placeByOffset();
 
     std::stop_token stop_;
+    OpenNested openNested_;
     AvioInput input_;
     AVFormatContext* context_ = nullptr;
     AVPacket* packet_ = nullptr;
     AVStream* stream_ = nullptr;
     bool packetWaits_ = false; // packet_ holds the next frame
     int64_t firstTimestamp_ = 0;
+    int64_t timeOrigin_ = 0;  // where the timestamps now count from: first sample 0
     int64_t frameLength_ = 0; // of the first frame, in sample frames
     int64_t firstFrameOffset_ = 0;
     AudioStream audio_;
+    std::unique_ptr<VideoTrack> video_;
+    int frameRate_ = -1; // as the frame headers of an MP3 number it
+    bool isConstantRate_ = true;
 };
 
 } // namespace tonvale

@@ -1,8 +1,15 @@
 #include "MediaSource.h"
 
+#include "AdifSource.h"
+#include "AsfSource.h"
+#include "CachedHttpReader.h"
 #include "ContainerFormat.h"
-#include "FileReader.h"
+#include "HttpWindowReader.h"
 #include "LibrarySource.h"
+#include "RtmpReader.h"
+#include "ScrambledFile.h"
+
+#include <strings.h>
 
 extern "C" {
 #include <libavutil/log.h>
@@ -37,20 +44,69 @@ std::string localPath(const std::string& address) {
     return path == std::string::npos ? "" : decodePercents(address.substr(path));
 }
 
+bool isHttp(const std::string& address) {
+    return strncasecmp(address.c_str(), "http://", 7) == 0 ||
+           strncasecmp(address.c_str(), "https://", 8) == 0;
+}
+
+bool isPlaylist(const std::string& address) {
+    return address.substr(0, address.find_first_of("?#")).ends_with(".m3u8");
+}
+
 } // namespace
 
-MediaSource::Opened MediaSource::open(const MediaRequest& request, std::shared_ptr<MediaSourceObserver>,
-                                      std::stop_token stop) {
+MediaSource::Opened MediaSource::open(const MediaRequest& request,
+                                      std::shared_ptr<MediaSourceObserver> observer, std::stop_token stop) {
     av_log_set_level(AV_LOG_QUIET); // its lines would go to the client's standard error
     if (request.address.empty())
         return MediaFailure{source_result::emptyAddress};
-    std::unique_ptr<DataReader> reader = FileReader::open(localPath(request.address));
+    if (!observer)
+        observer = std::make_shared<MediaSourceObserver>();
+
+    std::unique_ptr<DataReader> reader;
+    LibrarySource::OpenNested openNested;
+    if (isHttp(request.address)) {
+        const auto settings = [observer, patience = request.patience](const std::string& address) {
+            auto result = std::make_shared<HttpStreamSettings>();
+            result->address = address;
+            result->observer = observer;
+            result->patience = patience;
+            return result;
+        };
+        openNested = [=](const std::string& address) -> std::unique_ptr<DataReader> {
+            if (!isHttp(address))
+                return nullptr;
+            const auto nested = settings(address);
+            nested->headerTold = true;
+            return std::make_unique<HttpWindowReader>(nested, stop);
+        };
+        // A playlist in the cache file would pass for the whole song.
+        if (request.cachePath.empty() || isPlaylist(request.address))
+            reader = std::make_unique<HttpWindowReader>(settings(request.address), stop);
+        else
+            reader = std::make_unique<CachedHttpReader>(settings(request.address), request.cachePath, stop);
+    } else if (request.address.starts_with("rtmp://")) {
+        reader = RtmpReader::open(request.address, request.patience, stop);
+    } else {
+        reader = openLocalFile(localPath(request.address));
+    }
     if (!reader)
         return MediaFailure{source_result::cannotOpen};
-    const ContainerFormat format = identifyContainer(*reader, request.address);
-    if (format.kind != ContainerFormat::Kind::library)
-        return MediaFailure{source_result::cannotOpen, reader->httpStatus()};
-    return LibrarySource::open(std::move(reader), format, std::move(stop));
+
+    const ContainerFormat format =
+        !reader->canSeek() ? flashVideo() : identifyContainer(*reader, request.address);
+    switch (format.kind) {
+    case ContainerFormat::Kind::library:
+        return LibrarySource::open(std::move(reader), format, request.address, std::move(openNested),
+                                   std::move(stop));
+    case ContainerFormat::Kind::asf:
+        return AsfSource::open(std::move(reader), format.start);
+    case ContainerFormat::Kind::adif:
+        return AdifSource::open(std::move(reader), format.start);
+    case ContainerFormat::Kind::unknown:
+        break;
+    }
+    return MediaFailure{source_result::cannotOpen, reader->httpStatus()};
 }
 
 } // namespace tonvale

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "KWBuffer.h"
+#include "MediaSourceObserver.h"
 #include "StreamHeaders.h"
 
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <stop_token>
@@ -59,21 +61,10 @@ struct VideoStream {
     uint32_t height = 0;
 };
 
-// Events from reading and downloading. Called on any of the source's threads;
-// implementations only post messages.
-class MediaSourceObserver {
-public:
-    virtual ~MediaSourceObserver() = default;
-    virtual void onHttpHeader(int /*status*/) {}
-    virtual void onBufferingStarted() {} // a read has to wait for the network
-    virtual void onBufferingEnded() {}
-    virtual void onBytesReceived(int64_t /*count*/) {}
-    virtual void onStreamCached() {} // the whole stream is in the cache file, once
-};
-
 struct MediaRequest {
-    std::string address;   // path, file:// or http(s)://
-    std::string cachePath; // empty: none; the stream is kept in a bounded memory window
+    std::string address;                      // path, file:// or http(s)://
+    std::string cachePath;                    // empty: none; the stream is kept in a bounded memory window
+    std::chrono::milliseconds patience{8000}; // with a silent server, before each of three tries fails
 };
 
 struct MediaFailure {

@@ -2,13 +2,19 @@
 
 #include "NamedThread.h"
 
+#include <utility>
+
 namespace tonvale {
 
 // One block waits while the next is made; the ring behind holds the reserve.
 static constexpr size_t queuedBlocks = 2;
 
 AudioSink::AudioSink(AudioOutput& output, OutputRing& ring, uint32_t sampleRate, AudioSinkEvents& events)
-    : output_(output), ring_(ring), sampleRate_(sampleRate), events_(events),
+    : output_(output), ring_(ring), sampleRate_(sampleRate), events_(events), effects_(ring, sampleRate),
+      effectsWatch_([this] {
+          effectsChanged_ = true;
+          ring_.notify();
+      }),
       thread_(startThread("tv-render", [this](std::stop_token stop) { render(std::move(stop)); })) {}
 
 AudioSink::~AudioSink() {
@@ -44,6 +50,7 @@ uint32_t AudioSink::flush(int64_t startMs) {
     written_ = 0;
     end_.reset();
     startMs_ = startMs;
+    restart_ = true;
     running_ = false;
     announce_ = wanted_;
     done_ = false;
@@ -90,19 +97,23 @@ void AudioSink::render(std::stop_token stop) {
         ring_.waitForNews();
         if (stop.stop_requested())
             return;
-        std::lock_guard lock(mutex_);
+        std::unique_lock lock(mutex_);
         if (closed_)
             continue;
         fillRing();
         followOutput();
+        if (effectsChanged_.exchange(false))
+            followEffects(lock);
     }
 }
 
 void AudioSink::fillRing() {
+    if (std::exchange(restart_, false))
+        effects_.restart();
     while (!queue_.empty()) {
         const auto& block = queue_.front();
         const size_t frames = block.size() / 2;
-        written_ += ring_.write(block.data() + written_ * 2, frames - written_);
+        written_ += effects_.write(block.data() + written_ * 2, frames - written_);
         if (written_ < frames)
             return;
         queue_.pop_front();
@@ -111,6 +122,17 @@ void AudioSink::fillRing() {
     }
     if (end_)
         ring_.endStream();
+}
+
+// Others wait for the lock: the long part goes without it.
+void AudioSink::followEffects(std::unique_lock<std::mutex>& lock) {
+    const uint32_t epoch = epoch_;
+    effects_.takeWaiting();
+    lock.unlock();
+    effects_.remake();
+    lock.lock();
+    if (epoch == epoch_ && !closed_)
+        effects_.putBack();
 }
 
 void AudioSink::followOutput() {

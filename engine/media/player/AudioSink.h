@@ -1,6 +1,8 @@
 #pragma once
 
 #include "AudioOutput.h"
+#include "EffectChain.h"
+#include "EffectStage.h"
 
 #include <condition_variable>
 #include <deque>
@@ -22,8 +24,8 @@ public:
     virtual void onDeviceLost() = 0;
 };
 
-// Takes finished sound from the processing thread, keeps the output's ring full
-// on the render thread, and starts and stops the output.
+// Takes sound from the processing thread, puts it through the effects and keeps
+// the output's ring full on the render thread, and starts and stops the output.
 class AudioSink {
 public:
     AudioSink(AudioOutput& output, OutputRing& ring, uint32_t sampleRate, AudioSinkEvents& events);
@@ -48,11 +50,15 @@ private:
     void render(std::stop_token stop);
     void fillRing();
     void followOutput();
+    void followEffects(std::unique_lock<std::mutex>& lock);
 
     AudioOutput& output_;
     OutputRing& ring_;
     const uint32_t sampleRate_;
     AudioSinkEvents& events_;
+    EffectStage effects_;
+    std::atomic<bool> effectsChanged_ = false;
+    const EffectChain::Watch effectsWatch_;
 
     mutable std::mutex mutex_;
     std::condition_variable room_;
@@ -60,6 +66,7 @@ private:
     size_t written_ = 0; // frames of queue_.front() that are in the ring
     std::optional<int32_t> end_;
     uint32_t epoch_ = 0;
+    bool restart_ = false; // the next sound is from another place
     int64_t startMs_ = 0;
     bool wanted_ = false;   // the user wants sound
     bool running_ = false;  // the output runs

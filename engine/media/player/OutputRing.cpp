@@ -26,13 +26,31 @@ OutputRing::OutputRing(const std::atomic<float>& volume)
 
 size_t OutputRing::write(const int16_t* samples, size_t frames) {
     const uint64_t written = written_.load(std::memory_order_relaxed);
-    frames = std::min(frames, capacity - size_t(written - taken_.load()));
+    frames = std::min(frames, room());
     const size_t start = written % capacity;
     const size_t first = std::min(frames, capacity - start);
     std::memcpy(&samples_[start * 2], samples, first * bytesPerFrame);
     std::memcpy(&samples_[0], samples + first * 2, (frames - first) * bytesPerFrame);
     written_.store(written + frames);
     return frames;
+}
+
+void OutputRing::replace(uint64_t start, const int16_t* samples, size_t frames) {
+    // More than any output asks for at a time: 85 ms, and nothing it reads changes under it.
+    constexpr uint64_t outputReach = 4096;
+    constexpr uint64_t blend = 1024;
+    const uint64_t end = start + frames;
+    const uint64_t first = std::max(start, taken_.load() + outputReach);
+    for (uint64_t at = first; at < end; ++at) {
+        const int16_t* from = samples + (at - start) * 2;
+        int16_t* to = &samples_[at % capacity * 2];
+        const float part = std::min(1.0F, float(at - first + 1) / blend);
+        for (int channel = 0; channel < 2; ++channel)
+            to[channel] =
+                part == 1
+                    ? from[channel]
+                    : int16_t(std::lrintf(float(to[channel]) * (1 - part) + float(from[channel]) * part));
+    }
 }
 
 void OutputRing::endStream() {

@@ -24,7 +24,14 @@ public:
 
     // --- Render thread ---
     size_t write(const int16_t* samples, size_t frames); // the frames that found room
-    void endStream();                                    // nothing follows what was written
+    size_t room() const { return capacity - size_t(written_.load() - taken_.load()); }
+    // Frames written and taken since the last clear().
+    uint64_t written() const { return written_.load(); }
+    uint64_t taken() const { return taken_.load(); }
+    // Other samples for the last `frames` written, the first of which was number
+    // `start`. Those about to be taken stay; a short blend leads over.
+    void replace(uint64_t start, const int16_t* samples, size_t frames);
+    void endStream(); // nothing follows what was written
     bool readyToStart() const;
     void release(); // lets the callback take samples; it holds itself again when they run out
     bool isHeld() const { return held_.load(); }

@@ -1,6 +1,5 @@
 #include "PlaySession.h"
 
-#include "EffectChain.h"
 #include "NamedThread.h"
 
 #include <algorithm>
@@ -90,11 +89,8 @@ void PlaySession::produce(std::stop_token stop, uint32_t epoch) {
     std::vector<int16_t> samples = std::move(first_);
     int32_t code = firstCode_;
     while (!stop.stop_requested()) {
-        if (!samples.empty()) {
-            EffectChain::process(samples, decode_.sampleRate());
-            if (!sink_->push(epoch, samples))
-                return;
-        }
+        if (!samples.empty() && !sink_->push(epoch, samples))
+            return;
         if (code != 0 && code != codec_result::needMoreInput) {
             httpStatus_ = source_->httpStatus();
             sink_->finish(epoch, code);

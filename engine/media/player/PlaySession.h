@@ -8,7 +8,7 @@
 namespace tonvale {
 
 // One opened address from its bytes to the output: the processing thread reads,
-// decodes, converts and applies the effects; the sink does the rest. Its
+// decodes and converts; the sink does the rest. Its
 // calls come from the player, its events go there and only post.
 class PlaySession {
 public:

@@ -1,5 +1,8 @@
+#include "MadeFiles.h"
 #include "OpenedSource.h"
 #include "SampleFiles.h"
+
+#include <random>
 
 namespace tonvale {
 namespace {
@@ -24,7 +27,7 @@ TEST(DamagedFiles, AreRefused) {
 
 // Each cut must end in a refusal or in a source that reads to an end.
 TEST(DamagedFiles, CutAnywhereTheyEnd) {
-    for (const char* name : {"a.mp3", "a.m4a", "a.flac", "a.wav", "a.aac", "a.flv", "a.ts"}) {
+    for (const char* name : {"a.mp3", "a.m4a", "a.flac", "a.wav", "a.aac", "a.flv", "a.ts", "a.wma"}) {
         const std::string whole = test::readFile(test::soundFile(name, "", 1));
         for (size_t cut = 1; cut < whole.size(); cut += cut < 200 ? 7 : whole.size() / 25) {
             SCOPED_TRACE(std::string(name) + " cut at " + std::to_string(cut));
@@ -34,6 +37,35 @@ TEST(DamagedFiles, CutAnywhereTheyEnd) {
                 readToEnd(**source);
             else
                 EXPECT_LT(std::get<MediaFailure>(opened).code, 0);
+        }
+    }
+}
+
+// Headers with wrong bytes: refused or read to an end, and what is told of them stays sane.
+TEST(DamagedFiles, WithWrongBytesTheyEnd) {
+    std::mt19937 random(11);
+    const std::string files[] = {test::soundFile("a.mp3", "", 1),
+                                 test::soundFile("a.m4a", "", 1),
+                                 test::soundFile("a.flac", "", 1),
+                                 test::soundFile("a.wav", "", 1),
+                                 test::soundFile("a.wma", "", 1),
+                                 makeApe(),
+                                 makeAmr()};
+    for (const std::string& path : files) {
+        const std::string whole = test::readFile(path);
+        for (int round = 0; round < 150; ++round) {
+            std::string damaged = whole;
+            for (int i = 0; i < 3; ++i)
+                damaged[random() % (round % 2 ? 1000 : damaged.size())] = char(random());
+            SCOPED_TRACE(path + " round " + std::to_string(round));
+            auto opened = MediaSource::open({written("damaged", damaged), {}}, nullptr, {});
+            auto* source = std::get_if<std::unique_ptr<MediaSource>>(&opened);
+            if (!source)
+                continue;
+            EXPECT_GE((*source)->audio().durationMs, 0);
+            readToEnd(**source);
+            if ((*source)->seek(500) == 0)
+                readToEnd(**source);
         }
     }
 }

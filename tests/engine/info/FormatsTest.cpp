@@ -1,8 +1,11 @@
+#include "FileServer.h"
+#include "MadeFiles.h"
 #include "OpenedSource.h"
 #include "SampleFiles.h"
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 
 namespace tonvale {
 namespace {
@@ -14,7 +17,9 @@ struct Format {
     int64_t runUp = 0; // sample frames, at least this many ahead of the wanted one
     uint32_t skipped = 0;
     int64_t total = 0;
-    bool exactDuration = true;
+    std::string (*make)() = nullptr; // in place of ffmpeg
+
+    std::string path() const { return make ? make() : test::soundFile(name, arguments); }
 };
 
 void PrintTo(const Format& format, std::ostream* out) {
@@ -36,10 +41,13 @@ INSTANTIATE_TEST_SUITE_P(
                     Format{"alac.m4a", "-c:a alac", fourCC("ALAC")},
                     Format{"lossless.flac", "", fourCC("FLAC")},
                     Format{"lossless24.flac", "-sample_fmt s32", fourCC("FLAC")},
-                    Format{"stream.aac", "-c:a aac", fourCC(" AAC"), 1024, 0, 0, false},
+                    Format{"stream.aac", "-c:a aac", fourCC(" AAC"), 1024},
                     Format{"flash.flv", "-c:a aac", fourCC(" AAC"), 1024},
                     Format{"stream.ts", "-c:a aac", fourCC(" AAC"), 1024},
-                    Format{"surround.dts", "-c:a dca -strict -2 -ar 48000", fourCC(" DTS"), 512}),
+                    Format{"surround.dts", "-c:a dca -strict -2 -ar 48000", fourCC(" DTS"), 512},
+                    Format{"windows.wma", "-c:a wmav2", fourCC(" WMA"), 1},
+                    Format{"made.amr", "", fourCC(" AMR"), 160, 0, 0, makeAmr},
+                    Format{"made.ape", "", fourCC(" APE"), 0, 0, 0, makeApe}),
     [](const auto& info) {
         std::string name = info.param.name;
         std::ranges::replace(name, '.', '_');
@@ -65,37 +73,135 @@ std::map<int64_t, std::vector<uint8_t>> soundFrom(const std::vector<MediaFrame>&
 }
 
 TEST_P(Formats, TellWhatTheFileHolds) {
-    const auto source = openSource(test::soundFile(GetParam().name, GetParam().arguments));
+    const auto source = openSource(GetParam().path());
     ASSERT_TRUE(source);
     const AudioStream& audio = source->audio();
     EXPECT_EQ(audio.codec, GetParam().codec);
-    EXPECT_EQ(audio.format.channels, 2u);
+    EXPECT_EQ(audio.format.channels, audio.codec == fourCC(" AMR") ? 1u : 2u);
     EXPECT_EQ(audio.skipFrames, GetParam().skipped);
     EXPECT_EQ(audio.totalFrames, GetParam().total);
-    EXPECT_NEAR(double(audio.durationMs), 10'000, GetParam().exactDuration ? 40 : 1000);
+    EXPECT_NEAR(double(audio.durationMs), 10'000, 40);
 }
 
-TEST_P(Formats, SeekAndReadEqualsReadingThrough) {
-    const auto source = openSource(test::soundFile(GetParam().name, GetParam().arguments));
-    ASSERT_TRUE(source);
-    const std::vector<MediaFrame> all = readToEnd(*source);
-    ASSERT_GT(all.size(), 10u);
-    const AudioStream& audio = source->audio();
+TEST(CodecHeaders, SayWhatTheDecodersNeed) {
+    const auto headerOf = [](const std::string& path) { return openSource(path)->audio().header; };
 
-    for (const int64_t timeMs : {5000, 0, 9900, 1, 2345, 7001, 26}) {
-        SCOPED_TRACE(timeMs);
-        ASSERT_EQ(source->seek(timeMs), 0);
-        const std::vector<MediaFrame> rest = readToEnd(*source);
-        ASSERT_FALSE(rest.empty());
+    const auto flac = std::get<KWFlacHeader>(headerOf(test::soundFile("lossless.flac")));
+    EXPECT_EQ(
+        std::tuple(flac.sampleRate, flac.channels, flac.bitsPerSample, flac.totalSamples, flac.maxBlockSize),
+        std::tuple(44100, 2, 24, 441000, 4608));
 
-        const int64_t wanted = timeMs * audio.format.sampleRate / 1000 + audio.skipFrames;
-        EXPECT_LE(rest.front().firstSample, std::max<int64_t>(0, wanted - GetParam().runUp));
-        EXPECT_GE(rest.front().firstSample, wanted - 3 * 44100);
+    const auto ape = std::get<KWApeHeader>(headerOf(makeApe()));
+    EXPECT_EQ(std::tuple(ape.fileVersion, ape.compressionLevel, ape.totalFrames, ape.blocksPerFrame,
+                         ape.finalFrameBlocks, ape.totalSamples, ape.bitsPerSample, ape.channels,
+                         ape.sampleRate),
+              std::tuple(3990, 2000, 11, 42000, 21000, 441000, 16, 2, 44100));
 
-        // The same bytes at the same moments, however PCM was cut into frames.
-        EXPECT_TRUE(soundFrom(all, rest.front().firstSample, audio) ==
-                    soundFrom(rest, rest.front().firstSample, audio));
+    const auto wma = std::get<KWWmaHeader>(headerOf(test::soundFile("windows.wma", "-c:a wmav2")));
+    EXPECT_EQ(std::tuple(wma.packetSize, wma.streamNumber, wma.formatTag, wma.channels, wma.sampleRate,
+                         wma.bitRate, wma.blockAlign, wma.version, wma.encoderOptions),
+              std::tuple(3200, 1, 0x161, 2, 44100, 128000, 743, 2, 1));
+
+    const auto alac = openSource(test::soundFile("alac.m4a", "-c:a alac"));
+    const auto& header = std::get<KWAlacHeader>(alac->audio().header);
+    EXPECT_EQ(
+        std::tuple(header.framesPerPacket, header.channelsPerFrame, header.bitsPerChannel, header.sampleRate),
+        std::tuple(4096, 2, 24, 44100));
+    EXPECT_EQ(header.cookieSize, 24u);
+    EXPECT_EQ(header.cookie, alac->audio().cookie.data());
+}
+
+// Each frame is whole behind the place where it starts in its first word.
+TEST(CodecHeaders, ApeFramesStartWithinAWord) {
+    const auto source = openSource(makeApe());
+    const std::vector<MediaFrame> frames = readToEnd(*source);
+    ASSERT_EQ(frames.size(), 11u);
+    for (size_t i = 0; i < frames.size(); ++i) {
+        ASSERT_LT(frames[i].firstByteOffset, 4);
+        const std::string data(frames[i].data.begin() + frames[i].firstByteOffset, frames[i].data.end());
+        EXPECT_TRUE(data.starts_with(std::string(9'001 + 3 * i, char('a' + i)))) << i;
     }
+    EXPECT_NE(frames[1].firstByteOffset, 0);
+}
+
+// From a file, and over HTTP, where parsers may jump less.
+TEST_P(Formats, SeekAndReadEqualsReadingThrough) {
+    const std::string path = GetParam().path();
+    test::FileServer server;
+    server.put("/song", {test::readFile(path)});
+    std::vector<MediaFrame> all;
+    for (const std::string& address : {path, server.address("/song")}) {
+        const auto source = openSource(address);
+        ASSERT_TRUE(source);
+        const AudioStream& audio = source->audio();
+        if (all.empty())
+            all = readToEnd(*source);
+        ASSERT_GT(all.size(), 10u);
+
+        for (const int64_t timeMs : {5000, 0, 9900, 1, 2345, 7001, 26}) {
+            SCOPED_TRACE(address + " at " + std::to_string(timeMs));
+            ASSERT_EQ(source->seek(timeMs), 0);
+            const std::vector<MediaFrame> rest = readToEnd(*source);
+            ASSERT_FALSE(rest.empty());
+            const int64_t first = rest.front().firstSample;
+            const int64_t wanted = timeMs * audio.format.sampleRate / 1000 + audio.skipFrames;
+            EXPECT_LE(first, std::max<int64_t>(0, wanted - GetParam().runUp));
+            EXPECT_GE(first, wanted - 44100);
+            EXPECT_TRUE(soundFrom(all, first, audio) == soundFrom(rest, first, audio));
+        }
+    }
+}
+
+TEST(Video, PicturesComeInTheOrderOfTheFile) {
+    const auto source = openSource(test::soundFile(
+        "film.mp4", "-f lavfi -i testsrc=size=64x48:rate=25:duration=4 -c:v libx264 -g 25 -c:a aac -shortest",
+        4));
+    ASSERT_TRUE(source && source->video());
+    EXPECT_EQ(source->video()->codec, fourCC("H264"));
+    EXPECT_EQ(source->video()->width, 64u);
+    const std::vector<uint8_t> startCode{0, 0, 0, 1};
+    EXPECT_TRUE(std::ranges::equal(source->video()->configuration | std::views::take(4), startCode));
+    for (const int64_t timeMs : {0, 2000}) {
+        ASSERT_EQ(source->seek(timeMs), 0);
+        int pictures = 0;
+        int64_t soundMs = timeMs;
+        for (const MediaFrame& frame : readToEnd(*source)) {
+            if (frame.kind == MediaFrame::Kind::audio) {
+                soundMs = frame.timeMs;
+                continue;
+            }
+            ++pictures;
+            EXPECT_NEAR(double(frame.timeMs), double(soundMs), 1100); // a muxer's interleaving
+            EXPECT_TRUE(
+                std::ranges::equal(frame.data | std::views::take(3), startCode | std::views::drop(1)) ||
+                std::ranges::equal(frame.data | std::views::take(4), startCode));
+        }
+        EXPECT_NEAR(pictures, (4000 - timeMs) / 40, 30);
+    }
+    EXPECT_FALSE(openSource(test::soundFile("aac.m4a", "-c:a aac"))->video());
+}
+
+// A playlist of addresses plays over HTTP; as a file it may open nothing.
+TEST(Playlists, PlayOverHttpOnly) {
+    const std::string list =
+        test::soundFile("list.m3u8", "-c:a aac -f hls -hls_time 3 -hls_list_size 0 -hls_playlist_type vod");
+    EXPECT_EQ(openingCode(list), source_result::cannotOpen);
+
+    test::FileServer server;
+    for (const auto& entry : std::filesystem::directory_iterator(test::scratchFolder()))
+        if (entry.path().filename().string().starts_with("list"))
+            server.put("/" + entry.path().filename().string(), {test::readFile(entry.path())});
+    const auto source = openSource(server.address("/list.m3u8"));
+    ASSERT_TRUE(source);
+    EXPECT_EQ(source->audio().codec, fourCC(" AAC"));
+    EXPECT_NEAR(double(source->audio().durationMs), 10'000, 100);
+    const std::vector<MediaFrame> all = readToEnd(*source);
+    EXPECT_NEAR(double(all.size()), 431, 2);
+    ASSERT_EQ(source->seek(7000), 0);
+    const std::vector<MediaFrame> rest = readToEnd(*source);
+    const int64_t first = rest.front().firstSample;
+    EXPECT_LT(first, 7 * 44100);
+    EXPECT_TRUE(soundFrom(all, first, source->audio()) == soundFrom(rest, first, source->audio()));
 }
 
 } // namespace

@@ -1,7 +1,10 @@
 #include "Player.h"
 #include "Listener.h"
 #include "SampleFiles.h"
+#include "tonvale/CKWAudioEffectManager.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <gmock/gmock.h>
 
@@ -301,6 +304,32 @@ TEST(Player, PlaysCompressedSongsWithoutTheirPadding) {
         ASSERT_GE(heard.size(), size_t(2 * 44100 * 2));
         EXPECT_LE(rmsDifference(heard.data(), &expected[3 * 44100 * 2], 2 * 44100 * 2), c.difference);
     }
+}
+
+// Though the ring holds seconds of sound that was made before.
+TEST(Player, AChangedEffectIsHeardAtOnce) {
+    const auto listener = Listener::make();
+    const std::string song = test::soundFile("ten.wav");
+    auto& boost = *CKWAudioEffectManager::Instance().QueryAudioEffect(BASSBOOST_UUID_);
+    const int32_t parameter = 1;
+    const int16_t strength = 1000;
+    boost.SetParameters(&parameter, 4, &strength, 2);
+    ASSERT_TRUE(listener->prepare(song));
+    listener->player->start();
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+    listener->runFor(300ms);
+    const size_t before = listener->device->captured().size();
+    boost.Enable();
+    listener->runFor(400ms);
+    boost.Disable();
+    listener->runFor(400ms);
+    const auto heard = listener->device->captured();
+    const auto samples = wavSamples(song);
+    ASSERT_TRUE(std::equal(heard.begin(), heard.begin() + ptrdiff_t(before), samples.begin()));
+    const size_t changed = size_t(std::ranges::mismatch(heard, samples).in1 - heard.begin());
+    EXPECT_LT(changed - before, 44100 * 2 / 4); // a quarter of a second
+    const size_t last = heard.size() - 4410 * 2;
+    EXPECT_TRUE(std::equal(heard.begin() + ptrdiff_t(last), heard.end(), samples.begin() + ptrdiff_t(last)));
 }
 
 } // namespace

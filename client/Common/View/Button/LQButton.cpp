@@ -8,6 +8,20 @@
 #include <QPainter>
 #include <cmath>
 
+namespace {
+
+// The style's hover colour is black: on dark grounds only its opposite is seen.
+QColor hoverOverlay(double strength) {
+    const auto style = LQStyle::currentStyle();
+    QColor color = style->hoverColor;
+    if (style->isNight)
+        color = QColor(255 - color.red(), 255 - color.green(), 255 - color.blue(), color.alpha());
+    color.setAlphaF(float(color.alphaF() * strength));
+    return color;
+}
+
+} // namespace
+
 LQButton::LQButton(QWidget* parent) : LQButton(QString(), parent) {}
 
 LQButton::LQButton(const QString& title, QWidget* parent) : QAbstractButton(parent) {
@@ -151,13 +165,14 @@ void LQButton::paintEvent(QPaintEvent*) {
     if (background.isValid() && background.alpha() > 0) {
         painter.setBrush(background);
         painter.drawRoundedRect(rect(), radius, radius);
-        if (const double opacity = hoverFade.currentValue().toDouble(); opacity > 0 && isEnabled()) {
-            QColor overlay = LQStyle::currentStyle()->hoverColor;
-            // A press has to be seen at once, also where no colour of its own says so.
-            overlay.setAlphaF(float(overlay.alphaF() * opacity * (isDown() ? 2 : 1)));
-            painter.setBrush(overlay);
+        // A press shows at once, also where no colour of its own says so.
+        const double strength = isDown() ? 2 : hoverFade.currentValue().toDouble();
+        if (strength > 0 && isEnabled()) {
+            painter.setBrush(hoverOverlay(strength));
             painter.drawRoundedRect(rect(), radius, radius);
         }
+    } else if (isDown()) {
+        painter.setOpacity(0.6);
     }
 
     const QImage picture = currentImage();
@@ -172,13 +187,16 @@ void LQButton::paintEvent(QPaintEvent*) {
         pictureRect.moveTopLeft({(width() - pictureSize.width()) / 2, top});
         titleRect = QRectF(0, pictureRect.bottom() + gap, width(), metrics.height());
     } else {
+        // A cut title keeps off the edges of its background.
+        const double margin = background.alpha() > 0 && background.isValid() ? 8 : 0;
         const double room = width() - pictureSize.width() - gap;
-        const double titleWidth = std::min(std::ceil(metrics.horizontalAdvance(shown)), std::max(room, 0.0));
+        const double titleWidth =
+            std::min(std::ceil(metrics.horizontalAdvance(shown)), std::max(room - 2 * margin, 0.0));
         double left = (room - titleWidth) / 2;
         if (titleAlignment & Qt::AlignLeft)
-            left = 0;
+            left = margin;
         else if (titleAlignment & Qt::AlignRight)
-            left = room - titleWidth;
+            left = room - titleWidth - margin;
         pictureRect.moveTopLeft({left, (height() - pictureSize.height()) / 2});
         titleRect = QRectF(left + pictureSize.width() + gap, 0, titleWidth, height());
     }
@@ -195,6 +213,7 @@ void LQButton::paintEvent(QPaintEvent*) {
         painter.drawText(titleRect, int(titleAlignment | Qt::AlignVCenter | Qt::TextSingleLine),
                          metrics.elidedText(shown, Qt::ElideRight, titleRect.width() + 1));
     }
+    painter.setOpacity(1);
     LQDrawFocusRing(painter, this, rect(), radius > 0 ? radius : 4);
 }
 

@@ -31,9 +31,14 @@ void LQIconButton::setHoverIcon(const QString& name) {
 }
 
 QImage LQIconButton::currentImage() const {
-    // Only colours of the button's own tint; a pressed icon without one keeps its colour.
-    const QColor color = currentTitleColor();
-    return LQImageUtils::imageWithTintColor(LQButton::currentImage(), color.isValid() ? color : titleColor());
+    QColor color = currentTitleColor();
+    if (!color.isValid()) {
+        // No colour of its own for this state: the normal one, faint when disabled.
+        color = titleColor();
+        if (!isEnabled() && color.isValid())
+            color.setAlphaF(color.alphaF() * 0.4f);
+    }
+    return LQImageUtils::imageWithTintColor(LQButton::currentImage(), color);
 }
 
 void LQToolbarButton::viewDidChangeStyle() {

@@ -42,11 +42,12 @@ QColor LQSecondaryButton::prefersTitleColor() const {
 
 void LQTertiaryButton::setTintsImageWithThemeColor(bool tints) {
     tintsImage = tints;
+    update();
 }
 
-void LQTertiaryButton::setImage(const QImage& image) {
-    baseImage = image;
-    LQPrimaryButton::setImage(image);
+QImage LQTertiaryButton::currentImage() const {
+    const QImage image = LQPrimaryButton::currentImage();
+    return tintsImage ? LQImageUtils::imageWithTintColor(image, currentTitleColor()) : image;
 }
 
 QColor LQTertiaryButton::prefersBackgroundColor() const {
@@ -60,6 +61,4 @@ QColor LQTertiaryButton::prefersTitleColor() const {
 void LQTertiaryButton::viewDidChangeStyle() {
     LQPrimaryButton::viewDidChangeStyle();
     setDisabledBackgroundColor(Qt::transparent);
-    if (tintsImage && !baseImage.isNull())
-        LQPrimaryButton::setImage(LQImageUtils::imageWithTintColor(baseImage, prefersTitleColor()));
 }

@@ -32,12 +32,13 @@ class LQTertiaryButton : public LQPrimaryButton {
 public:
     using LQPrimaryButton::LQPrimaryButton;
     void setTintsImageWithThemeColor(bool tints);
-    void setImage(const QImage& image) override;
     QColor prefersBackgroundColor() const override;
     QColor prefersTitleColor() const override;
     void viewDidChangeStyle() override;
 
+protected:
+    QImage currentImage() const override;
+
 private:
-    QImage baseImage;
     bool tintsImage = true;
 };

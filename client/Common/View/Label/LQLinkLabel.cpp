@@ -1,6 +1,6 @@
 #include "LQLinkLabel.h"
 
-#include "View/Base/LQFocusRing.h"
+#include "Style/LQStyle.h"
 
 #include <QAccessibleWidget>
 #include <QKeyEvent>
@@ -51,7 +51,7 @@ void LQLinkLabel::setUnderlinesWhenHover(bool value) {
 
 LQAttributedString LQLinkLabel::shownText() const {
     LQAttributedString text = LQLabel::shownText();
-    if (hovered && underlines) {
+    if ((hovered && underlines) || hasFocus()) {
         QTextCharFormat line;
         line.setFontUnderline(true);
         line.setUnderlineColor(shownColor());
@@ -65,9 +65,17 @@ QColor LQLinkLabel::shownColor() const {
 }
 
 void LQLinkLabel::paintEvent(QPaintEvent* event) {
+    if (hasFocus()) {
+        // A ring would run through the letters.
+        QColor ground = LQStyle::currentStyle()->CLK1;
+        ground.setAlphaF(0.2f);
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(ground);
+        painter.drawRoundedRect(rect(), 3, 3);
+    }
     LQLabel::paintEvent(event);
-    QPainter painter(this);
-    LQDrawFocusRing(painter, this, rect(), 2);
 }
 
 void LQLinkLabel::enterEvent(QEnterEvent* event) {

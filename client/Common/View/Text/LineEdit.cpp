@@ -40,6 +40,9 @@ LineEdit::LineEdit(QWidget* parent) : QLineEdit(parent), caret(new Caret(this)) 
         // The dots that stand for a password are as large as the font's Chinese letters.
         if (echoMode() == Password)
             setFont(text.isEmpty() ? LQStyle::currentStyle()->F12 : LQStyle::currentStyle()->F8);
+        // Outside editing a long text shows how it begins.
+        if (!hasFocus())
+            setCursorPosition(0);
     });
 }
 

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "LQView.h"
+
+// A soft, tinted background that keeps clicks to itself. The desktop blurs what
+// lies behind the window where it can; elsewhere the colour alone has to do, and
+// is laid on thicker.
+class LQBlurView : public LQView {
+    Q_OBJECT
+public:
+    explicit LQBlurView(QWidget* parent = nullptr);
+
+    void setTranslucent(bool translucent);
+    void setDark(bool dark);
+    void setBlursBehindWindow(bool behind);
+    void setOverlayColor(const QColor& color);
+    // In the dark style, and always when dark.
+    void setDarkOverlayColor(const QColor& color);
+    void viewDidChangeStyle() override;
+    void viewDidMoveToWindow() override;
+
+protected:
+    void mousePressEvent(QMouseEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void updateOverlay();
+
+    QColor overlayColor{255, 255, 255, 178};
+    QColor darkOverlayColor;
+    bool translucent = true;
+    bool dark = false;
+    bool behindWindow = false;
+};

@@ -1,0 +1,112 @@
+#include "LQToast.h"
+
+#include "Style/LQStyle.h"
+#include "Utils/LQImageUtils.h"
+#include "View/Base/LQBlurView.h"
+#include "View/Image/LQImageView.h"
+#include "View/Label/LQLabel.h"
+#include "View/Window/LQWindow.h"
+
+#include <QApplication>
+#include <QBitmap>
+#include <QTimer>
+
+namespace {
+
+constexpr int toastHeight = 144;
+constexpr int boxTop = 34; // the mascot looks over the edge from here
+constexpr int side = 30;
+
+class ToastView : public LQView {
+public:
+    ToastView()
+        : box(this), head(LQImageUtils::imageNamed(QStringLiteral("common-mascot-head")), this), label(&box) {
+        box.setBlursBehindWindow(true);
+        box.setDark(true);
+        box.setDarkOverlayColor(QColor(0, 0, 0, 77));
+        box.setCornerRadius(4);
+        box.setBorder(1, QColor(77, 77, 77));
+        head.setGeometry(20, 0, 46, 44);
+        label.setFont(LQStyle::currentStyle()->F14);
+        label.setTextColor(LQStyle::currentStyle()->CW0);
+        label.setAlignment(Qt::AlignCenter);
+    }
+
+    void setMessage(const QString& message, int widest) {
+        label.setText(message);
+        setAccessibleName(message);
+        resize(std::min(label.sizeHint().width() + 2 + 2 * side, widest), toastHeight);
+        box.setGeometry(0, boxTop, width(), toastHeight - boxTop);
+        label.setGeometry(side, 0, width() - 2 * side, box.height());
+    }
+
+    QRect boxRect() const { return box.geometry(); }
+    QRegion mascotRegion() const {
+        const QImage mascot =
+            head.image().scaled(head.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        return QRegion(QBitmap::fromImage(mascot.createAlphaMask())).translated(head.pos());
+    }
+
+private:
+    LQBlurView box;
+    LQImageView head;
+    LQLabel label;
+};
+
+class ToastWindow : public LQWindow {
+protected:
+    QRegion opaqueShape() const override {
+        const auto* const view = static_cast<const ToastView*>(contentView());
+        return view ? roundedRegion(view->boxRect(), 4) + view->mascotRegion() : QRegion();
+    }
+};
+
+class Toast : public QObject {
+public:
+    Toast() : QObject(qApp) {
+        window.setAttribute(Qt::WA_ShowWithoutActivating);
+        window.setWindowFlag(Qt::WindowDoesNotAcceptFocus);
+        window.setShowsBlurBackground(false);
+        if (!window.testAttribute(Qt::WA_TranslucentBackground))
+            view->setBackgroundColor(QColor(26, 26, 26)); // seen only along the outline
+        window.setContentView(view);
+        closing.setSingleShot(true);
+        closing.setTimerType(Qt::PreciseTimer);
+        connect(&closing, &QTimer::timeout, this, [this] {
+            window.hide();
+            window.setParentWindow(nullptr);
+        });
+    }
+
+    void show(const QString& message, double seconds) {
+        if (!window.parentWindow()) {
+            QWidget* const key = LQWindow::keyWindow();
+            if (!key)
+                return;
+            window.setParentWindow(key);
+        }
+        QWidget* reference = window.parentWindow();
+        while (const auto* child = qobject_cast<LQWindow*>(reference)) {
+            if (!child->parentWindow())
+                break;
+            reference = child->parentWindow();
+        }
+        view->setMessage(message, reference->screen()->availableGeometry().width());
+        window.resize(view->size());
+        window.centerOn(reference);
+        static_cast<QWidget&>(window).show();
+        closing.start(int(seconds * 1000));
+    }
+
+private:
+    ToastView* view = new ToastView;
+    ToastWindow window;
+    QTimer closing;
+};
+
+} // namespace
+
+void LQToast::show(const QString& message, double seconds) {
+    static auto* const toast = new Toast; // goes with the application object
+    toast->show(message, seconds);
+}

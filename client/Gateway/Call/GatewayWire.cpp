@@ -1,0 +1,128 @@
+#include "Call/GatewayWire.h"
+
+#include "Call/WexoExtRequest.h"
+#include "Configuration/VNSDKAccountInfo.h"
+#include "Configuration/VNSDKConfiguration.h"
+#include "Configuration/VNSDKUnitManager.h"
+#include "Signing/UrlSign.h"
+
+#include <QCryptographicHash>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QSysInfo>
+
+namespace gatewaywire {
+namespace {
+
+QByteArray md5(const QByteArray& text) {
+    return QCryptographicHash::hash(text, QCryptographicHash::Md5).toHex();
+}
+
+QByteArray userAgent() {
+    static const QByteArray agent =
+        u"WEXOSDK/1.4.0 (%1;%2;Apple;)"_qs.arg(QSysInfo::productType(), QSysInfo::productVersion()).toUtf8();
+    return agent;
+}
+
+// The fields that the gateway puts together again to check the signature.
+QByteArray signText(const HttpHeaders& plain, const QString& api, const QString& version,
+                    const QByteArray& data) {
+    const QList<QByteArray> place = plain.value("x-location").split(','); // longitude first
+    const bool placed = place.size() == 2;
+    const QByteArrayList fields = {
+        plain.value("x-zkdid"),
+        plain.value("x-uid"),
+        plain.value("x-reqbiz-ext"),
+        plain.value("x-appkey"),
+        md5(data),
+        plain.value("x-t"),
+        api.toUtf8(),
+        version.toUtf8(),
+        plain.value("x-sid"),
+        plain.value("x-chtag"),
+        plain.value("x-devid"),
+        placed ? place[1] : QByteArray(),
+        placed ? place[0] : QByteArray(),
+        plain.value("x-features"),
+    };
+    return fields.join('&');
+}
+
+} // namespace
+
+HttpRequest compose(const WexoExtRequest& request, const Sending& sending,
+                    const VNSDKConfiguration& configuration, const VNSDKAccountInfo& account,
+                    const VNSDKUnitManager& units, const SigningSecrets& secrets) {
+    const double gatewayTime = sending.now + configuration.timestampOffset();
+    const QString userId = account.userId();
+    const auto unit = units.route(request.apiName, request.apiVersion, userId, configuration.gateway());
+    // Written once: the digest is over these very bytes.
+    const QByteArray data =
+        QJsonDocument(QJsonObject::fromVariantMap(request.parameters)).toJson(QJsonDocument::Compact);
+
+    HttpHeaders headers;
+    const auto add = [&headers](const QByteArray& name, const QByteArray& value) {
+        if (!value.isEmpty())
+            headers.set(name, value);
+    };
+    add("x-pv", "5.1");
+    add("f-refer", "wexo");
+    add("x-app-ver", configuration.appVersion().toUtf8());
+    add("x-appkey", configuration.appKey().toUtf8());
+    add("x-chtag", configuration.channelTag().toUtf8());
+    add("x-devid", configuration.deviceID().toUtf8());
+    add("x-t", QByteArray::number(qint64(gatewayTime)));
+    if (const auto place = configuration.location())
+        add("x-location",
+            QByteArray::number(place->longitude, 'f', 6) + ',' + QByteArray::number(place->latitude, 'f', 6));
+    add("x-sid", account.sid().toUtf8());
+    add("x-c-traceid", sending.traceId);
+    add("x-uid", userId.toUtf8());
+    add("x-unitinfo", units.prefix(userId).toUtf8());
+    add("x-zkdid", configuration.zkdid().toUtf8());
+    add("x-features", QByteArray::number(VNSDKConfiguration::features |
+                                         (sending.resent ? VNSDKConfiguration::priority : 0)));
+    add("x-cmd-v", configuration.commandVersions().toUtf8());
+    add("User-Agent", userAgent());
+    if (unit)
+        add("x-m-unitapi-v", unit->apiListVersion.toUtf8());
+
+    const QByteArray text = signText(headers, request.apiName, request.apiVersion, data);
+    const UrlSignature signature =
+        UrlSign(secrets, configuration.appKey().toUtf8(), UrlSignMode::Composite, text, text.size());
+
+    HttpRequest result;
+    result.timeout = request.timeout;
+    for (const auto& [name, value] : headers)
+        result.headers.set(name, QUrl::toPercentEncoding(QString::fromUtf8(value)));
+    result.headers.set("x-sign", signature.text); // empty when signing failed: the gateway says so
+    result.headers.set("Content-Type", "application/x-www-form-urlencoded; charset=utf-8");
+
+    QList<std::pair<QString, QString>> query = request.queryParameters;
+    // Different with every sending, so that nothing in between answers from a cache.
+    query.append({QStringLiteral("rnd"), QString::fromLatin1(md5(QByteArray::number(gatewayTime, 'f', 6)))});
+    result.url = url(unit ? unit->gateway : configuration.gateway(), request, query, data);
+    return result;
+}
+
+QUrl url(const QUrl& gateway, const WexoExtRequest& request, const QList<std::pair<QString, QString>>& query,
+         const QByteArray& data) {
+    QByteArrayList pairs;
+    for (const auto& [name, value] : query)
+        pairs.append(QUrl::toPercentEncoding(name) + '=' + QUrl::toPercentEncoding(value));
+    return QUrl::fromEncoded(gateway.toEncoded(QUrl::StripTrailingSlash) + "/gw/" + request.apiName.toUtf8() +
+                             '/' + request.apiVersion.toUtf8() + '?' + pairs.join('&') +
+                             "&data=" + QUrl::toPercentEncoding(QString::fromUtf8(data)));
+}
+
+QByteArray traceId(const QString& device, double now, int sequence, qint64 process) {
+    return device.toUtf8() + QByteArray::number(qint64(now)) +
+           QByteArray::number(sequence).rightJustified(4, '0') + '1' + QByteArray::number(process);
+}
+
+int nextSequence() {
+    static int next = 0;
+    return std::exchange(next, (next + 1) % 10'000);
+}
+
+} // namespace gatewaywire

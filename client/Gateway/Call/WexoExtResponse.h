@@ -1,0 +1,24 @@
+#pragma once
+
+#include "Transport/HttpMessage.h"
+
+#include <QVariantMap>
+
+// What came back for a call. The gateway answers with an envelope
+// {"ret": ["CODE::message", "SUB::submessage"], "data": {...}}; failures that
+// never brought one have codes of our own.
+struct WexoExtResponse {
+    // Reads an outcome; never fails, since an unreadable answer is a result too.
+    static WexoExtResponse from(const HttpOutcome& outcome);
+
+    bool isSucceed() const { return httpResponseCode == 200 && code == u"SUCCESS"; }
+
+    int httpResponseCode = 0; // 0 when no answer arrived
+    HttpHeaders headers;
+    QVariantMap json; // the whole envelope
+    QString code;
+    QString message;
+    QString subCode;
+    QString subMessage;
+    std::optional<HttpOutcome::Failure> failure;
+};

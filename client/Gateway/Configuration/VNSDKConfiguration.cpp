@@ -1,0 +1,90 @@
+#include "Configuration/VNSDKConfiguration.h"
+
+#include "Configuration/VNSDKPersistentStorage.h"
+#include "Environment/LQEnvironment.h"
+#include "Environment/LQServiceSettings.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+const QString deviceKey = QStringLiteral("devicdID key");
+const QString deviceVersionKey = QStringLiteral("devicdID version key");
+const QString deviceAppKeyKey = QStringLiteral("device app key");
+const QString previousDeviceKey = QStringLiteral("kVNSDKNetworkSDKOldDeviceIdKey");
+
+bool sameIgnoringCase(const QString& a, const QString& b) {
+    return a.compare(b, Qt::CaseInsensitive) == 0;
+}
+
+QUrl base(const char* scheme, const QString& host) {
+    QUrl url;
+    url.setScheme(QString::fromLatin1(scheme));
+    url.setHost(host);
+    return url;
+}
+
+} // namespace
+
+VNSDKConfiguration& VNSDKConfiguration::shareInstance() {
+    static VNSDKConfiguration configuration(platform::UserDefaults::standard(),
+                                            VNSDKPersistentStorage::storageWithoutICloudBackup());
+    return configuration;
+}
+
+VNSDKConfiguration::VNSDKConfiguration(platform::UserDefaults& defaults, VNSDKPersistentStorage& storage)
+    : m_defaults(defaults), m_storage(storage), m_gateway(LQServiceSettings::developmentService()),
+      m_timestampOffset(storage.value(VNSDKPersistentStorage::timestampOffsetKey).toDouble()) {}
+
+QUrl VNSDKConfiguration::gateway() const {
+    if (!m_gateway.isEmpty())
+        return m_gateway;
+    switch (m_environment) {
+    case Environment::PreRelease:
+        return base("https", LQServiceSettings::preReleaseGatewayHost);
+    case Environment::DailyTest:
+        return base("http", LQServiceSettings::testGatewayHost);
+    case Environment::SecondTest:
+        return base("http", LQServiceSettings::secondTestGatewayHost);
+    case Environment::Online:
+        break;
+    }
+    return base("https", LQServiceSettings::gatewayHost);
+}
+
+QString VNSDKConfiguration::appVersion() const {
+    const QString version = QCoreApplication::applicationVersion();
+    return version.isEmpty() ? QStringLiteral("1.0") : version;
+}
+
+QString VNSDKConfiguration::zkdid() const {
+    return LQEnvironment::environment().zkdid();
+}
+
+QString VNSDKConfiguration::deviceID() const {
+    const bool valid = sameIgnoringCase(m_storage.value(deviceVersionKey).toString(), appVersion()) &&
+                       sameIgnoringCase(m_storage.value(deviceAppKeyKey).toString(), appKey());
+    return valid ? m_storage.value(deviceKey).toString() : QString();
+}
+
+void VNSDKConfiguration::setDeviceID(const QString& identifier) {
+    if (identifier.isEmpty()) {
+        for (const QString& key : {deviceKey, deviceVersionKey, deviceAppKeyKey})
+            m_storage.remove(key);
+    } else {
+        m_storage.setValue(deviceKey, identifier);
+        m_storage.setValue(deviceVersionKey, appVersion());
+        m_storage.setValue(deviceAppKeyKey, appKey());
+        m_storage.setValue(previousDeviceKey, identifier);
+    }
+    m_storage.flush();
+}
+
+QString VNSDKConfiguration::commandVersions() const {
+    const QString environment = QString::number(int(m_environment));
+    const auto version = [&](const QStringList& key) {
+        return m_defaults.value(key.join(u'.'), QStringLiteral("0")).toString();
+    };
+    return version({QStringLiteral("cc_av"), appKey(), environment}) + u'|' +
+           version({QStringLiteral("cc_cv"), appKey(), appVersion(), environment});
+}

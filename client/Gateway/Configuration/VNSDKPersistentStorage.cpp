@@ -1,0 +1,46 @@
+#include "Configuration/VNSDKPersistentStorage.h"
+
+#include "Configuration/PropertyList.h"
+#include "Paths.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QSaveFile>
+
+VNSDKPersistentStorage& VNSDKPersistentStorage::storageWithoutICloudBackup() {
+    static VNSDKPersistentStorage storage(platform::paths::caches() +
+                                          QStringLiteral("/persistent_storage.cache"));
+    return storage;
+}
+
+VNSDKPersistentStorage::VNSDKPersistentStorage(const QString& path) : m_path(path) {
+    QFile file(path);
+    if (file.open(QIODevice::ReadOnly))
+        m_values = propertylist::read(file.readAll()).value_or(QVariantMap());
+}
+
+QVariant VNSDKPersistentStorage::value(const QString& key) const {
+    const QMutexLocker lock(&m_mutex);
+    return m_values.value(key);
+}
+
+void VNSDKPersistentStorage::setValue(const QString& key, const QVariant& value) {
+    const QMutexLocker lock(&m_mutex);
+    m_values.insert(key, value);
+}
+
+void VNSDKPersistentStorage::remove(const QString& key) {
+    const QMutexLocker lock(&m_mutex);
+    m_values.remove(key);
+}
+
+void VNSDKPersistentStorage::flush() const {
+    const QMutexLocker lock(&m_mutex);
+    QDir().mkpath(QFileInfo(m_path).path());
+    QSaveFile file(m_path);
+    if (!file.open(QIODevice::WriteOnly))
+        return;
+    file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+    file.write(propertylist::write(m_values));
+    file.commit();
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QtGlobal>
+
+// Whether songs can be streamed now. Posts "LQNetworkStatusChangedNotification"
+// on every change, with the status before it under "preStatus". Main thread only.
+class LQReachabilityManager {
+public:
+    enum Status : quint64 { NotReachable = 0, Cellular = 1, WiFi = 2 }; // WiFi: cable too
+
+    static LQReachabilityManager& sharedIntance();
+
+    Status networkStatus() const;
+    bool isReachable() const { return networkStatus() != NotReachable; }
+
+private:
+    LQReachabilityManager();
+    Status m_preStatus;
+};

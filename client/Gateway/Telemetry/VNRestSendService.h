@@ -1,0 +1,39 @@
+#pragma once
+
+#include "Telemetry/TelemetryPackage.h"
+
+#include <mutex>
+
+// Who sends, as every package says.
+struct VNRestConfiguration {
+    QString appkey;
+    QString appVersion;
+    QString channel;
+    QString usernick;
+};
+
+// Sends events to the telemetry service, one at a time.
+class VNRestSendService {
+public:
+    static VNRestSendService& shareInstance();
+
+    // Before the first event, on the main thread: the machine is described here too.
+    void configBasicParamWithVNConfiguration(const VNRestConfiguration& configuration);
+
+    // Waits for the answer, up to 10 seconds: not for the main thread. True when
+    // the service took the event.
+    [[nodiscard]] bool sendLogSync(const telemetry::Event& event);
+
+private:
+    QString sessionText() const;
+
+    std::mutex m_mutex;
+    VNRestConfiguration m_configuration;
+    struct {
+        QString hardwareAddress, system, systemVersion, model, resolution, language, zkdid;
+    } m_device;
+};
+
+// The identifier of a machine by its network hardware address; without one it
+// is random and new each time.
+QString telemetryDeviceIdentifier(const QString& hardwareAddress);

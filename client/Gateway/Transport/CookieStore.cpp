@@ -1,0 +1,64 @@
+#include "Transport/CookieStore.h"
+
+#include "Paths.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QNetworkCookie>
+#include <QSaveFile>
+
+QString CookieStore::defaultPath() {
+    return platform::paths::clientApplicationSupport() + QStringLiteral("/gateway.cookies");
+}
+
+CookieStore::CookieStore(const QString& path) : m_path(path) {
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return;
+    const QDateTime now = QDateTime::currentDateTimeUtc();
+    QList<QNetworkCookie> cookies = QNetworkCookie::parseCookies(file.readAll());
+    cookies.removeIf([&](const QNetworkCookie& cookie) { return cookie.expirationDate() < now; });
+    setAllCookies(cookies);
+}
+
+// The base class replaces a cookie by deleting and inserting it, and an expired
+// one arrives as a deletion, so these two see every change.
+bool CookieStore::insertCookie(const QNetworkCookie& cookie) {
+    const bool inserted = QNetworkCookieJar::insertCookie(cookie);
+    changed(cookie);
+    return inserted;
+}
+
+bool CookieStore::deleteCookie(const QNetworkCookie& cookie) {
+    const bool deleted = QNetworkCookieJar::deleteCookie(cookie);
+    if (deleted)
+        changed(cookie);
+    return deleted;
+}
+
+void CookieStore::changed(const QNetworkCookie& cookie) {
+    if (cookie.isSessionCookie() || std::exchange(m_saving, true))
+        return;
+    // One write for all cookies of an answer.
+    QMetaObject::invokeMethod(
+        this,
+        [this] {
+            m_saving = false;
+            save();
+        },
+        Qt::QueuedConnection);
+}
+
+void CookieStore::save() const {
+    QDir().mkpath(QFileInfo(m_path).path());
+    QSaveFile file(m_path);
+    if (!file.open(QIODevice::WriteOnly))
+        return;
+    file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+    for (const QNetworkCookie& cookie : allCookies()) {
+        if (!cookie.isSessionCookie())
+            file.write(cookie.toRawForm() + '\n');
+    }
+    file.commit();
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <QByteArray>
+#include <QList>
+#include <QUrl>
+
+#include <chrono>
+#include <optional>
+#include <utility>
+
+// Headers in the order in which they stand in the message; names compare
+// without case.
+class HttpHeaders {
+public:
+    using Header = std::pair<QByteArray, QByteArray>;
+
+    void set(const QByteArray& name, const QByteArray& value) {
+        remove(name);
+        m_headers.append({name, value});
+    }
+    void remove(const QByteArray& name) {
+        m_headers.removeIf([&](const Header& header) { return isNamed(header, name); });
+    }
+    QByteArray value(const QByteArray& name) const {
+        for (const Header& header : m_headers) {
+            if (isNamed(header, name))
+                return header.second;
+        }
+        return {};
+    }
+    auto begin() const { return m_headers.cbegin(); }
+    auto end() const { return m_headers.cend(); }
+
+private:
+    static bool isNamed(const Header& header, const QByteArray& name) {
+        return header.first.compare(name, Qt::CaseInsensitive) == 0;
+    }
+    QList<Header> m_headers;
+};
+
+struct HttpRequest {
+    QUrl url;
+    HttpHeaders headers;
+    QByteArray body; // not empty: the request is a POST
+    std::chrono::milliseconds timeout{30'000};
+};
+
+// What became of a request: an answer of any status, or the failure that kept
+// one from arriving.
+struct HttpOutcome {
+    enum class Failure { TimedOut = 2, TooManyRedirects = 9, Network = 10011 };
+
+    std::optional<Failure> failure = {};
+    int status = 0;
+    HttpHeaders headers = {};
+    QByteArray body = {};
+};

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+// A "multipart/form-data" body: fields first, then files, each in the order
+// added.
+class MultipartForm {
+public:
+    void addField(const QString& name, const QString& value);
+    void addFile(const QString& name, const QString& fileName, const QByteArray& data,
+                 const QByteArray& contentType = "application/octet-stream");
+
+    struct Encoded {
+        QByteArray contentType;
+        QByteArray body;
+    };
+    Encoded encode() const;
+
+private:
+    struct Part {
+        QByteArray head;
+        QByteArray content;
+    };
+    QByteArray boundary() const;
+
+    QList<Part> m_fields;
+    QList<Part> m_files;
+};

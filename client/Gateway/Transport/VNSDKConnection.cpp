@@ -1,0 +1,154 @@
+#include "Transport/VNSDKConnection.h"
+
+#include "Transport/CookieStore.h"
+
+#include <QCoreApplication>
+#include <QMutex>
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+#include <QPointer>
+#include <QThread>
+
+#include <atomic>
+
+struct VNSDKConnection::State {
+    HttpRequest request;
+    Finished finished;
+    std::atomic<bool> cancelled = false;
+    QPointer<QNetworkReply> reply; // used on the network thread only
+};
+
+namespace {
+
+// The network thread and the one access manager on it. Both end with the
+// application; what is under way then fails, and so does all that comes later.
+class Network : public QObject {
+public:
+    static Network& instance() {
+        static Network& network = *new Network; // callers may outlive the application object
+        return network;
+    }
+
+    // Runs the task on the network thread; false when that has ended.
+    bool run(std::function<void(QNetworkAccessManager&)> task) {
+        const QMutexLocker lock(&m_mutex);
+        if (m_ended)
+            return false;
+        QMetaObject::invokeMethod(
+            this, [this, task = std::move(task)] { task(*m_manager); }, Qt::QueuedConnection);
+        return true;
+    }
+
+private:
+    Network() {
+        m_thread.setObjectName(QStringLiteral("network"));
+        moveToThread(&m_thread);
+        m_thread.start();
+        QMetaObject::invokeMethod(this, [this] {
+            m_manager = std::make_unique<QNetworkAccessManager>();
+            m_manager->setCookieJar(new CookieStore(CookieStore::defaultPath()));
+        });
+        qAddPostRoutine([] { instance().end(); });
+    }
+
+    void end() {
+        {
+            const QMutexLocker lock(&m_mutex);
+            m_ended = true;
+        }
+        const auto stop = [this] {
+            for (QNetworkReply* reply : m_manager->findChildren<QNetworkReply*>())
+                reply->abort();
+            m_manager.reset();
+        };
+        QMetaObject::invokeMethod(this, stop, Qt::BlockingQueuedConnection);
+        m_thread.quit();
+        m_thread.wait();
+    }
+
+    QMutex m_mutex;
+    bool m_ended = false;
+    QThread m_thread;
+    std::unique_ptr<QNetworkAccessManager> m_manager;
+};
+
+// An answer of any status is an answer, though Qt calls 4xx and 5xx errors; one
+// that broke off half way is none.
+bool hasAnswer(const QNetworkReply& reply) {
+    const bool hasStatus = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).isValid();
+    const auto error = reply.error();
+    return hasStatus &&
+           (error == QNetworkReply::NoError || error == QNetworkReply::ProxyAuthenticationRequiredError ||
+            (error >= QNetworkReply::ContentAccessDenied && error != QNetworkReply::ProtocolFailure));
+}
+
+HttpOutcome outcomeOf(QNetworkReply& reply) {
+    HttpOutcome outcome;
+    if (hasAnswer(reply)) {
+        outcome.status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+        for (const auto& [name, value] : reply.rawHeaderPairs())
+            outcome.headers.set(name, value);
+        outcome.body = reply.readAll();
+        return outcome;
+    }
+    switch (reply.error()) {
+    case QNetworkReply::OperationCanceledError: // a cancelled request doesn't come here
+    case QNetworkReply::TimeoutError:
+        outcome.failure = HttpOutcome::Failure::TimedOut;
+        break;
+    case QNetworkReply::TooManyRedirectsError:
+        outcome.failure = HttpOutcome::Failure::TooManyRedirects;
+        break;
+    default:
+        outcome.failure = HttpOutcome::Failure::Network;
+    }
+    return outcome;
+}
+
+QNetworkRequest networkRequest(const HttpRequest& request) {
+    QNetworkRequest result(request.url);
+    for (const auto& [name, value] : request.headers)
+        result.setRawHeader(name, value);
+    result.setAttribute(QNetworkRequest::CacheLoadControlAttribute, QNetworkRequest::AlwaysNetwork);
+    result.setTransferTimeout(int(request.timeout.count()));
+    return result;
+}
+
+} // namespace
+
+VNSDKConnection::VNSDKConnection(std::shared_ptr<State> state) : m_state(std::move(state)) {}
+
+std::shared_ptr<VNSDKConnection> VNSDKConnection::start(HttpRequest request, Finished finished) {
+    auto state = std::make_shared<State>();
+    state->request = std::move(request);
+    state->finished = std::move(finished);
+    const bool running = Network::instance().run([state](QNetworkAccessManager& manager) {
+        if (state->cancelled) {
+            state->finished = {};
+            return;
+        }
+        const QNetworkRequest request = networkRequest(state->request);
+        QNetworkReply* reply =
+            state->request.body.isEmpty() ? manager.get(request) : manager.post(request, state->request.body);
+        state->reply = reply;
+        QObject::connect(reply, &QNetworkReply::finished, reply, [state, reply] {
+            reply->deleteLater();
+            // Let go of what the callback holds, which may be this connection.
+            const Finished finished = std::exchange(state->finished, {});
+            if (!state->cancelled)
+                finished(outcomeOf(*reply));
+        });
+    });
+    if (!running)
+        std::exchange(state->finished, {})({.failure = HttpOutcome::Failure::Network});
+    return std::shared_ptr<VNSDKConnection>(new VNSDKConnection(std::move(state)));
+}
+
+void VNSDKConnection::cancel() {
+    if (m_state->cancelled.exchange(true))
+        return;
+    Network::instance().run([state = m_state](QNetworkAccessManager&) {
+        if (state->reply)
+            state->reply->abort();
+    });
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "Transport/HttpMessage.h"
+
+#include <functional>
+#include <memory>
+
+// One HTTP request, run on the network thread that all connections share.
+//
+// `finished` is called once, on that thread, so that the answer can be read
+// there without holding up the interface. After cancel() it is not called; one
+// that is already running may still end.
+class VNSDKConnection {
+public:
+    using Finished = std::function<void(HttpOutcome)>;
+
+    static std::shared_ptr<VNSDKConnection> start(HttpRequest request, Finished finished);
+    void cancel();
+
+private:
+    struct State;
+    explicit VNSDKConnection(std::shared_ptr<State> state);
+    std::shared_ptr<State> m_state;
+};

@@ -1,0 +1,123 @@
+#include "AacDecoder.h"
+#include "Results.h"
+
+#include <algorithm>
+
+namespace tonvale::aac {
+
+using namespace codec_result;
+
+int32_t AacDecoder::setParam(uint32_t id, const void* value) {
+    const auto number = [&] { return *static_cast<const uint32_t*>(value); };
+    switch (id) {
+    case codec_param::format: {
+        const auto& format = *static_cast<const KWAudioFormat*>(value);
+        if (format.sampleRate != 0)
+            stream.rate = format.sampleRate;
+        if (format.channels >= 1 && format.channels <= maxChannels)
+            stream.channels = static_cast<int>(format.channels);
+        if (format.bitsPerSample == 16 || format.bitsPerSample == 32)
+            options.gainOffset = format.bitsPerSample == 32 ? -32 : 0;
+        return ok;
+    }
+    case codec_param::sampleRate:
+        if (sampleRateIndex(number()) < 0)
+            return result::badSampleRate;
+        stream.rate = number();
+        return ok;
+    case codec_param::channelCount:
+        if (number() < 1 || number() > maxChannels)
+            return result::badChannelCount;
+        stream.channels = static_cast<int>(number());
+        return ok;
+    case codec_param::flush:
+        if (number() != 0)
+            flush();
+        return ok;
+    case codec_param::codecHeader:
+        return readCodecHeader(*static_cast<const KWBuffer*>(value));
+    case param::profile:
+        if (number() > 31 || !isSupportedObjectType(static_cast<int>(number())))
+            return result::unsupported;
+        stream.objectType = static_cast<int>(number());
+        return ok;
+    case param::streamForm:
+        form = static_cast<StreamForm>(number());
+        return ok;
+    case param::outputMode:
+        options.output.mode = static_cast<OutputMode>(number());
+        options.output.selected = options.output.mode == OutputMode::leftTwice    ? position::frontLeft
+                                  : options.output.mode == OutputMode::rightTwice ? position::frontRight
+                                                                                  : position::all;
+        return ok;
+    case param::channelSelection:
+        options.output.selected = number();
+        return ok;
+    case param::sbrOff:
+        options.ignoreSbr = number() != 0;
+        return ok;
+    case param::parametricStereoOff:
+        frames.setParametricStereoOff(number() != 0);
+        return ok;
+    default:
+        return badArgument;
+    }
+}
+
+int32_t AacDecoder::getParam(uint32_t id, void* value) {
+    const uint32_t rate = anyDecoded ? sound.rate : stream.rate;
+    const auto answer = [&](auto number) {
+        *static_cast<uint32_t*>(value) = static_cast<uint32_t>(number);
+        return ok;
+    };
+    switch (id) {
+    case codec_param::format:
+        if (rate == 0)
+            return notReady;
+        *static_cast<KWAudioFormat*>(value) = {
+            rate, anyDecoded ? sound.channels : static_cast<uint32_t>(stream.channels), 16};
+        return ok;
+    case codec_param::sampleRate:
+        return answer(rate);
+    case codec_param::channelCount:
+        return answer(stream.channels);
+    case param::profile:
+        return answer(stream.objectType);
+    case param::streamForm:
+        return answer(form);
+    case param::outputMode:
+        return answer(options.output.mode);
+    case param::channelMode:
+        return answer(channelMode);
+    case param::reserved:
+        return ok;
+    default:
+        return badArgument;
+    }
+}
+
+int32_t AacDecoder::readCodecHeader(const KWBuffer& header) {
+    if (!header.data || header.size <= 0)
+        return badArgument;
+    const std::span<const uint8_t> data(header.data,
+                                        std::min(static_cast<size_t>(header.size), size_t{1024}));
+    BitReader reader(data.data(), data.size());
+    if (isAdifHeader(data)) {
+        const int32_t status = readAdifHeader(reader, stream);
+        if (status == ok)
+            form = StreamForm::adif;
+        return status;
+    }
+    const AudioSpecificConfig config = readAudioSpecificConfig(reader);
+    if (config.channelConfiguration > 7)
+        return result::badChannelCount;
+    stream.objectType = config.objectType;
+    if (config.rate != 0)
+        stream.rate = config.rate;
+    if (config.channelConfiguration != 0)
+        stream.channels = channelsOfConfiguration(config.channelConfiguration);
+    stream.configuration = 0;
+    return ok;
+}
+
+} // namespace tonvale::aac

@@ -1,0 +1,148 @@
+#pragma once
+
+#include "Simd.h"
+
+#include <array>
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+namespace tonvale::aac {
+
+// The complex Fourier transform of 64 or 512 points: two or three passes of radix
+// 8. Each pass writes its results in the order that the next one reads, so that
+// nothing has to be put in order at the end.
+template <int Points>
+class Fft {
+public:
+    struct Buffer {
+        alignas(16) std::array<float, Points> re, im;
+    };
+
+    static const Fft& instance() {
+        static const Fft fft;
+        return fft;
+    }
+
+    // Uses both buffers; the result lies in the one returned.
+    Buffer& operator()(Buffer& in, Buffer& work) const {
+        firstPass(in, work);
+        if constexpr (Points == 64) {
+            lastPass(work, in);
+            return in;
+        } else {
+            middlePass(work, in);
+            lastPass(in, work);
+            return work;
+        }
+    }
+
+private:
+    struct Complex {
+        Float4 re, im;
+        Complex operator+(Complex b) const { return {re + b.re, im + b.im}; }
+        Complex operator-(Complex b) const { return {re - b.re, im - b.im}; }
+        Complex operator*(Complex b) const { return {re * b.re - im * b.im, re * b.im + im * b.re}; }
+        Complex turned() const { return {im, -re}; } // by -90 degrees
+    };
+    static constexpr int eighth = Points / 8;
+
+    Fft() {
+        for (int k = 1; k < 8; ++k)
+            for (int p = 0; p < eighth; ++p) {
+                const double angle = -2 * std::numbers::pi * k * p / Points;
+                firstRe[k][p] = static_cast<float>(std::cos(angle));
+                firstIm[k][p] = static_cast<float>(std::sin(angle));
+            }
+        for (int k = 1; k < 8; ++k)
+            for (int p = 0; p < 8; ++p) {
+                const double angle = -2 * std::numbers::pi * k * p / 64;
+                middleRe[p][k] = static_cast<float>(std::cos(angle));
+                middleIm[p][k] = static_cast<float>(std::sin(angle));
+            }
+    }
+
+    static Complex at(const Buffer& buffer, int place) {
+        return {load(&buffer.re[place]), load(&buffer.im[place])};
+    }
+    static void put(Buffer& buffer, int place, Complex value) {
+        store(&buffer.re[place], value.re);
+        store(&buffer.im[place], value.im);
+    }
+
+    // The eight-point transform of points that lie `eighth` apart.
+    static std::array<Complex, 8> butterfly(const Buffer& in, int place) {
+        constexpr float root = std::numbers::sqrt2_v<float> / 2;
+        const auto sum = [&](int k) { return at(in, place + k * eighth) + at(in, place + (k + 4) * eighth); };
+        const auto difference = [&](int k) {
+            return at(in, place + k * eighth) - at(in, place + (k + 4) * eighth);
+        };
+        std::array<Complex, 8> out;
+        {
+            const Complex s0 = sum(0), s2 = sum(2), s1 = sum(1), s3 = sum(3);
+            const Complex a = s0 + s2, b = s0 - s2, c = s1 + s3, d = (s1 - s3).turned();
+            out[0] = a + c;
+            out[4] = a - c;
+            out[2] = b + d;
+            out[6] = b - d;
+        }
+        const Complex d0 = difference(0), d1 = difference(1), d2 = difference(2).turned(), d3 = difference(3);
+        const Complex r1{(d1.re + d1.im) * root, (d1.im - d1.re) * root};
+        const Complex r3{(d3.im - d3.re) * root, (d3.re + d3.im) * -root};
+        const Complex a = d0 + d2, b = d0 - d2, c = r1 + r3, d = (r1 - r3).turned();
+        out[1] = a + c;
+        out[5] = a - c;
+        out[3] = b + d;
+        out[7] = b - d;
+        return out;
+    }
+
+    void firstPass(const Buffer& in, Buffer& out) const {
+        for (int p = 0; p < eighth; p += 4) {
+            auto y = butterfly(in, p);
+            for (int k = 1; k < 8; ++k)
+                y[k] = y[k] * Complex{load(&firstRe[k][p]), load(&firstIm[k][p])};
+            for (const int half : {0, 4}) {
+                putTransposed(&out.re[8 * p + half], y[half].re, y[half + 1].re, y[half + 2].re,
+                              y[half + 3].re);
+                putTransposed(&out.im[8 * p + half], y[half].im, y[half + 1].im, y[half + 2].im,
+                              y[half + 3].im);
+            }
+        }
+    }
+
+    // The four vectors' first values side by side, then the second ones 8 further, ...
+    static void putTransposed(float* to, Float4 a, Float4 b, Float4 c, Float4 d) {
+        const Float4 ab = interleavedLow(a, b), cd = interleavedLow(c, d);
+        const Float4 ab2 = interleavedHigh(a, b), cd2 = interleavedHigh(c, d);
+        store(to, __builtin_shufflevector(ab, cd, 0, 1, 4, 5));
+        store(to + 8, __builtin_shufflevector(ab, cd, 2, 3, 6, 7));
+        store(to + 16, __builtin_shufflevector(ab2, cd2, 0, 1, 4, 5));
+        store(to + 24, __builtin_shufflevector(ab2, cd2, 2, 3, 6, 7));
+    }
+
+    void middlePass(const Buffer& in, Buffer& out) const {
+        for (int p = 0; p < 8; ++p)
+            for (int q = 0; q < 8; q += 4) {
+                const auto y = butterfly(in, 8 * p + q);
+                put(out, 64 * p + q, y[0]);
+                for (int k = 1; k < 8; ++k) {
+                    const float re = middleRe[p][k], im = middleIm[p][k];
+                    put(out, 64 * p + 8 * k + q, {y[k].re * re - y[k].im * im, y[k].re * im + y[k].im * re});
+                }
+            }
+    }
+
+    static void lastPass(const Buffer& in, Buffer& out) {
+        for (int q = 0; q < eighth; q += 4) {
+            const auto y = butterfly(in, q);
+            for (int k = 0; k < 8; ++k)
+                put(out, q + k * eighth, y[k]);
+        }
+    }
+
+    alignas(16) std::array<std::array<float, eighth>, 8> firstRe{}, firstIm{};
+    std::array<std::array<float, 8>, 8> middleRe{}, middleIm{};
+};
+
+} // namespace tonvale::aac

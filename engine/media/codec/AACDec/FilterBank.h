@@ -1,0 +1,33 @@
+#pragma once
+
+#include "ChannelStream.h"
+
+#include <span>
+
+namespace tonvale::aac {
+
+// Turns the spectra of one channel into sound, frame after frame.
+class FilterBank {
+public:
+    using Frame = std::array<float, frameLength>;
+
+    // `spectrum` is used up; `samples` have 16-bit range but are not limited to it.
+    void synthesise(const IcsInfo& ics, Frame& spectrum, Frame& samples);
+
+    // What the next frame's first half is added to.
+    const Frame& overlap() const { return tail; }
+    int previousShape() const { return shape; }
+    void clear() { tail.fill(0); }
+
+private:
+    void longWindow(const IcsInfo& ics, const Frame& transformed, Frame& samples);
+    void shortWindows(const IcsInfo& ics, const Frame& transformed, Frame& samples);
+
+    alignas(16) Frame tail{};
+    int shape = 0;
+};
+
+// The spectrum of two windowed frames, as an encoder would see them.
+void analyse(std::span<const float, 2 * frameLength> windowed, FilterBank::Frame& spectrum);
+
+} // namespace tonvale::aac

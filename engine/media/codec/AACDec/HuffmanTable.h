@@ -1,0 +1,40 @@
+#pragma once
+
+#include "BitReader.h"
+#include "Codebooks.h"
+
+#include <vector>
+
+namespace tonvale::aac {
+
+// Finds the codeword at the head of 32 bits: the first 9 bits nearly always
+// decide, the others go on to a table behind the first.
+class HuffmanTable {
+public:
+    struct Entry {
+        uint16_t symbol = 0; // of a link: where its table starts
+        uint8_t bits = 0;    // length of the codeword
+        uint8_t link = 0;    // of a link: how many bits index its table
+    };
+
+    explicit HuffmanTable(const Codebook& book);
+
+    Entry find(uint32_t window) const {
+        const Entry entry = entries[window >> (32 - firstBits)];
+        if (entry.link == 0) [[likely]]
+            return entry;
+        return entries[entry.symbol + (window << firstBits >> (32 - entry.link))];
+    }
+
+    int read(BitReader& reader) const {
+        const Entry entry = find(reader.peek(32));
+        reader.drop(entry.bits);
+        return entry.symbol;
+    }
+
+private:
+    static constexpr unsigned firstBits = 9;
+    std::vector<Entry> entries;
+};
+
+} // namespace tonvale::aac

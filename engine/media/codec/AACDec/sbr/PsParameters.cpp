@@ -1,0 +1,144 @@
+#include "PsParameters.h"
+
+#include "SbrCodebooks.h"
+
+namespace tonvale::aac {
+namespace {
+
+constexpr int highestMode = 5;
+
+void huff_data(BitReader& reader, bool time, int count, SbrCodebook timeBook, SbrCodebook frequencyBook,
+               std::span<int8_t> output) {
+    for (int i = 0; i < count; ++i)
+        output[i] = static_cast<int8_t>(kwSBRHuffmanDec(reader, time ? timeBook : frequencyBook));
+}
+
+// Each of the 20 bands from its weighted share of the 34.
+std::array<int8_t, psBands> map34indexto20(std::span<const int8_t> x) {
+    const std::array<int, psBands> bands{(2 * x[0] + x[1]) / 3,
+                                         (x[1] + 2 * x[2]) / 3,
+                                         (2 * x[3] + x[4]) / 3,
+                                         (x[4] + 2 * x[5]) / 3,
+                                         (x[6] + x[7]) / 2,
+                                         (x[8] + x[9]) / 2,
+                                         x[10],
+                                         x[11],
+                                         (x[12] + x[13]) / 2,
+                                         (x[14] + x[15]) / 2,
+                                         x[16],
+                                         x[17],
+                                         x[18],
+                                         x[19],
+                                         (x[20] + x[21]) / 2,
+                                         (x[22] + x[23]) / 2,
+                                         (x[24] + x[25]) / 2,
+                                         (x[26] + x[27]) / 2,
+                                         (x[28] + x[29] + x[30] + x[31]) / 4,
+                                         (x[32] + x[33]) / 2};
+    std::array<int8_t, psBands> result;
+    std::ranges::copy(bands, result.begin());
+    return result;
+}
+
+} // namespace
+
+int PsParameters::Parameter::count() const {
+    static constexpr int counts[] = {10, 20, 34};
+    return counts[mode % 3];
+}
+
+void PsParameters::Parameter::readHeader(BitReader& reader) {
+    enabled = reader.flag();
+    if (enabled)
+        mode = static_cast<int>(reader.read(3));
+    else
+        previous.fill(0);
+}
+
+void PsParameters::Parameter::DeltaDecArray(int envelope, int lowest, int highest) {
+    Values& current = values[envelope];
+    if (!enabled) {
+        current.fill(0);
+    } else {
+        const int stride = count() == 10 ? 2 : 1;
+        int below = 0;
+        for (int i = 0; i < count(); ++i) {
+            const int reference = timeDelta[envelope] ? previous[i * stride] : below;
+            below = std::clamp(reference + current[i], lowest, highest);
+            current[i] = static_cast<int8_t>(below);
+        }
+        if (stride == 2)
+            for (int i = psBands - 1; i >= 0; --i)
+                current[i] = current[i / 2];
+    }
+    previous = current;
+}
+
+std::array<int8_t, psBands> PsParameters::Parameter::bands(const Values& source) const {
+    if (count() == maxValues)
+        return map34indexto20(source);
+    std::array<int8_t, psBands> result;
+    std::copy_n(source.begin(), psBands, result.begin());
+    return result;
+}
+
+bool PsParameters::ReadPsStream(BitReader& reader) {
+    const bool header = reader.flag();
+    if (header) {
+        iid.readHeader(reader);
+        icc.readHeader(reader);
+        extension = reader.flag();
+    }
+    if (iid.mode > highestMode || icc.mode > highestMode)
+        return false;
+
+    static constexpr int NumEnvTab[2][4] = {{0, 1, 2, 4}, {1, 2, 3, 4}};
+    variable = reader.flag();
+    sent = NumEnvTab[variable][reader.read(2)];
+    if (variable)
+        for (int i = 0; i < sent; ++i)
+            ends[i] = static_cast<int>(reader.read(5)) + 1;
+    if (iid.enabled) {
+        for (int i = 0; i < sent; ++i) {
+            iid.timeDelta[i] = reader.flag();
+            huff_data(reader, iid.timeDelta[i], iid.count(), fineIid() ? tHuffIidFineBook : tHuffIidBook,
+                      fineIid() ? fHuffIidFineBook : fHuffIidBook, iid.values[i]);
+        }
+    }
+    if (icc.enabled) {
+        for (int i = 0; i < sent; ++i) {
+            icc.timeDelta[i] = reader.flag();
+            huff_data(reader, icc.timeDelta[i], icc.count(), tHuffIccBook, fHuffIccBook, icc.values[i]);
+        }
+    }
+    if (extension) { // phase differences, which the 20-band configuration leaves out
+        size_t bytes = reader.read(4);
+        if (bytes == 15)
+            bytes += reader.read(8);
+        reader.skip(8 * bytes);
+    }
+    arrived = true;
+    return header;
+}
+
+std::span<const PsParameters::Envelope> PsParameters::psDataInit() {
+    int count = arrived ? sent : 0;
+    arrived = false;
+    const int range = fineIid() ? 15 : 7;
+    for (int i = 0; i < count; ++i) {
+        iid.DeltaDecArray(i, -range, range);
+        icc.DeltaDecArray(i, 0, 7);
+        envelopes[i] = {variable ? ends[i] : (i + 1) * slotsPerFrame / count, iid.bands(iid.values[i]),
+                        icc.bands(icc.values[i])};
+    }
+    if (count == 0 || envelopes[count - 1].end < slotsPerFrame) {
+        envelopes[count] = {slotsPerFrame, iid.bands(iid.previous), icc.bands(icc.previous)};
+        ++count;
+    }
+    // Every envelope gets at least one slot, whatever a damaged stream says.
+    for (int i = 0, begin = 0; i < count; begin = envelopes[i++].end)
+        envelopes[i].end = std::clamp(envelopes[i].end, begin + 1, slotsPerFrame - (count - 1 - i));
+    return std::span(envelopes).first(count);
+}
+
+} // namespace tonvale::aac

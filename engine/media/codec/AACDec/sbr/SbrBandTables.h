@@ -1,0 +1,41 @@
+#pragma once
+
+#include "SbrRecords.h"
+
+#include <optional>
+#include <span>
+
+namespace tonvale::aac {
+
+// Where the replicated range lies and how it is divided; edges are QMF bands.
+struct SbrBandTables {
+    int coreEnd = 0; // k0: patches are copied from below it
+    int start = 0;   // k_x
+    int width = 0;   // M, at most 47
+    int highBands = 0, lowBands = 0, noiseBands = 0, limiterBands = 0, patches = 0;
+    std::array<uint8_t, maxSbrBands + 1> high{};
+    std::array<uint8_t, maxSbrBands / 2 + 1> low{};
+    std::array<uint8_t, maxNoiseBands + 1> noise{};
+    std::array<uint8_t, 29> limiter{};
+
+    struct Patch {
+        uint8_t width;
+        uint8_t source; // first band copied
+    };
+    std::array<Patch, 4> patch{};
+
+    int end() const { return start + width; }
+    // Edges of the bands of one resolution.
+    std::span<const uint8_t> edges(bool highResolution) const {
+        return highResolution ? std::span(high).first(highBands + 1) : std::span(low).first(lowBands + 1);
+    }
+};
+
+// 0 for 96,000 Hz to 11 for 8,000 Hz; -1 for rates outside the standard's table.
+int get_sr_index(int rate);
+
+// `rateIndex` is that of the doubled rate, 0 to 8. Nothing for headers that no
+// tables can be built from.
+std::optional<SbrBandTables> kwSBRDecUpdateFreqTables(const SbrHeaderParams& header, int rateIndex);
+
+} // namespace tonvale::aac

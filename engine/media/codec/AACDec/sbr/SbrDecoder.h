@@ -1,0 +1,59 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+namespace tonvale::aac {
+
+struct SbrDecoderState;
+
+// The channel element that an SBR payload belongs to. SBR channels are numbered
+// through the frame in the order in which their elements arrive.
+struct SbrElement {
+    bool pair = false;      // channel pair element, else single channel element
+    int firstChannel = 0;   // SBR channel index of the element's first channel, 0..7
+    int streamChannels = 2; // configured channel count, 1..8
+    int coreRate = 0;       // Hz, before doubling
+};
+
+// One channel's way through the synthesis: 1,024 core samples with 3 fraction
+// bits in, 2,048 16-bit samples out, `stride` apart.
+struct SbrChannel {
+    const int32_t* core = nullptr; // null: the channel is not selected, nothing is written
+    int16_t* output = nullptr;
+    int stride = 1;
+};
+
+// Spectral band replication with parametric stereo, one object per AAC decoder.
+//
+// For each fill element with SBR data: first kwSBRExtData, then DecodeSBRData
+// for the same element. When SBR is switched off, call neither. Methods return 0
+// or a result code of the AAC decoder; after any failure the object stays usable.
+class SbrDecoder {
+public:
+    SbrDecoder();
+    ~SbrDecoder();
+
+    // The fill element's payload from its 4-bit extension type (13 or 14) on.
+    [[nodiscard]] int32_t kwSBRExtData(const SbrElement& element, std::span<const uint8_t> payload);
+
+    // `channels` has one entry for a single channel element, two for a pair. While
+    // parametricStereo() holds, a single channel element writes two channels: the
+    // right one lies one sample behind `output`, so `stride` must be at least 2.
+    [[nodiscard]] int32_t DecodeSBRData(const SbrElement& element, std::span<const SbrChannel> channels);
+
+    // Known after kwSBRExtData.
+    bool parametricStereo() const;
+
+    // Takes effect with the next payload.
+    void setParametricStereoOff(bool off);
+
+    // After a seek: plain up-sampling until the next SBR header arrives.
+    void ReSetSBRDate();
+
+private:
+    std::unique_ptr<SbrDecoderState> state;
+};
+
+} // namespace tonvale::aac

@@ -1,0 +1,35 @@
+#include "Mp3Tag.h"
+
+#include "ByteOrder.h"
+
+#include <algorithm>
+#include <array>
+#include <string_view>
+
+namespace tonvale {
+
+Mp3Tag readMp3Tag(DataReader& reader, int64_t start, int32_t samplesPerFrame) {
+    std::array<uint8_t, 512> bytes{};
+    const int32_t had = readFully(reader, start, bytes.data(), int32_t(bytes.size()));
+    const std::string_view text(reinterpret_cast<const char*>(bytes.data()), size_t(std::max(had, 0)));
+    // The tag follows the frame's header and side information, 13 to 38 bytes in.
+    const size_t tag = std::min(text.substr(0, 64).find("Xing"), text.substr(0, 64).find("Info"));
+    if (tag == std::string_view::npos)
+        return {};
+    Mp3Tag result{.isVariableRate = text[tag] == 'X'};
+    enum : uint32_t { hasFrames = 1, hasBytes = 2, hasSeekTable = 4, hasQuality = 8 };
+    const uint32_t fields = bigEndian(&bytes[tag + 4], 4);
+    if (!(fields & hasFrames))
+        return result;
+    const int64_t frames = bigEndian(&bytes[tag + 8], 4);
+    const size_t encoder = tag + 12 + (fields & hasBytes ? 4 : 0) + (fields & hasSeekTable ? 100 : 0) +
+                           (fields & hasQuality ? 4 : 0);
+    if (encoder + 24 > text.size() || bytes[encoder] == 0)
+        return result;
+    const uint32_t delayAndPadding = bigEndian(&bytes[encoder + 21], 3);
+    result.soundFrames =
+        std::max<int64_t>(0, frames * samplesPerFrame - (delayAndPadding >> 12) - (delayAndPadding & 0xfff));
+    return result;
+}
+
+} // namespace tonvale

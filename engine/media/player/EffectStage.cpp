@@ -1,0 +1,62 @@
+#include "EffectStage.h"
+
+#include "EffectChain.h"
+
+#include <algorithm>
+
+namespace tonvale {
+namespace {
+
+// Sound before the first frame wanted, for echoes and filters to be as if they
+// had always run; with the ring's capacity it makes the store.
+constexpr size_t runUp = 48000;
+constexpr size_t stored = OutputRing::capacity + runUp;
+
+} // namespace
+
+EffectStage::EffectStage(OutputRing& ring, uint32_t sampleRate)
+    : ring_(ring), sampleRate_(sampleRate), original_(stored * 2) {
+    EffectChain::restart();
+}
+
+size_t EffectStage::write(const int16_t* samples, size_t frames) {
+    frames = std::min(frames, ring_.room());
+    if (frames == 0)
+        return 0;
+    const size_t start = ring_.written() % stored;
+    const size_t first = std::min(frames, stored - start);
+    std::copy_n(samples, first * 2, &original_[start * 2]);
+    std::copy_n(samples + first * 2, (frames - first) * 2, &original_[0]);
+    work_.assign(samples, samples + frames * 2);
+    EffectChain::process(work_, sampleRate_);
+    return ring_.write(work_.data(), frames);
+}
+
+void EffectStage::restart() {
+    EffectChain::restart();
+}
+
+void EffectStage::takeWaiting() {
+    const uint64_t end = ring_.written();
+    const uint64_t from = ring_.taken();
+    workStart_ = from - std::min<uint64_t>(from, runUp);
+    work_.clear();
+    for (uint64_t at = workStart_; at < end;) {
+        const size_t start = at % stored;
+        const size_t count = std::min<uint64_t>(end - at, stored - start);
+        work_.insert(work_.end(), &original_[start * 2], &original_[start * 2] + count * 2);
+        at += count;
+    }
+}
+
+void EffectStage::remake() {
+    EffectChain::restart();
+    if (!work_.empty())
+        EffectChain::process(work_, sampleRate_);
+}
+
+void EffectStage::putBack() {
+    ring_.replace(workStart_, work_.data(), work_.size() / 2);
+}
+
+} // namespace tonvale

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "OutputRing.h"
+
+#include <vector>
+
+namespace tonvale {
+
+// Puts sound through the effects on its way into the ring. It keeps the sound as
+// it came, so that a changed effect is heard at once: what waits in the ring, up
+// to 2.8 s of it, is made anew. On the render thread.
+class EffectStage {
+public:
+    EffectStage(OutputRing& ring, uint32_t sampleRate);
+
+    size_t write(const int16_t* samples, size_t frames); // the frames that found room
+    void restart(); // the ring was cleared: what follows belongs to another place or song
+
+    // After a change of the effects, in three steps, of which only the second takes long.
+    void takeWaiting();
+    void remake();
+    void putBack();
+
+private:
+    OutputRing& ring_;
+    const uint32_t sampleRate_;
+    std::vector<int16_t> original_; // frame n of the ring at n modulo the size
+    std::vector<int16_t> work_;
+    uint64_t workStart_ = 0; // the ring's frame that comes first in work_
+};
+
+} // namespace tonvale

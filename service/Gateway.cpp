@@ -1,0 +1,151 @@
+#include "Gateway.h"
+
+#include "GatewaySignature.h"
+
+#include <QCryptographicHash>
+#include <QDateTime>
+#include <QJsonArray>
+#include <QJsonDocument>
+
+namespace service {
+namespace {
+
+constexpr qint64 tolerance = 300; // seconds that a call may be old or early
+
+// Header values travel percent-encoded.
+QByteArray header(const GatewayCall& call, const std::string& name) {
+    const auto found = call.headers.find(name);
+    return found == call.headers.end()
+               ? QByteArray()
+               : QByteArray::fromPercentEncoding(QByteArray::fromStdString(found->second));
+}
+
+QByteArray signText(const GatewayCall& call) {
+    const auto place = header(call, "x-location").split(',');
+    const auto dataDigest = QCryptographicHash::hash(call.data, QCryptographicHash::Md5).toHex();
+    QByteArrayList fields = {header(call, "x-zkdid"),
+                             header(call, "x-uid"),
+                             header(call, "x-reqbiz-ext"),
+                             header(call, "x-appkey"),
+                             dataDigest,
+                             header(call, "x-t"),
+                             QByteArray::fromStdString(call.api),
+                             QByteArray::fromStdString(call.version),
+                             header(call, "x-sid"),
+                             header(call, "x-chtag"),
+                             header(call, "x-devid"),
+                             place.value(1),
+                             place.size() == 2 ? place[0] : QByteArray(),
+                             header(call, "x-features")};
+    return fields.join('&');
+}
+
+QJsonObject object(const QByteArray& json) {
+    return QJsonDocument::fromJson(json).object();
+}
+
+GatewayCall read(const httplib::Request& request) {
+    GatewayCall call{request.matches[1],
+                     request.matches[2],
+                     request.headers,
+                     QByteArray::fromStdString(request.get_param_value("data")),
+                     {},
+                     {}};
+    const QJsonObject content = object(object(call.data)["requestStr"].toString().toUtf8());
+    call.model = content["model"].toObject();
+    call.client = content["header"].toObject();
+    return call;
+}
+
+QByteArray envelope(const GatewayCall& call, const GatewayAnswer& answer) {
+    const QJsonObject object{{"api", QString::fromStdString(call.api)},
+                             {"v", QString::fromStdString(call.version)},
+                             {"ret", QJsonArray::fromStringList(answer.results)},
+                             {"data", answer.data}};
+    return QJsonDocument(object).toJson(QJsonDocument::Compact);
+}
+
+} // namespace
+
+GatewayAnswer GatewayAnswer::success(const QJsonValue& data) {
+    return {{"SUCCESS::调用成功"}, {{"data", data}}};
+}
+
+GatewayAnswer GatewayAnswer::failure(const QString& code, const QString& message, const QJsonObject& outer) {
+    return {{code + "::" + message}, outer};
+}
+
+Gateway::Gateway(DevelopmentService& service) {
+    service.server().Get("/gw/([^/]+)/([^/]+)", [this, &service](const auto& request, auto& response) {
+        const GatewayCall call = read(request);
+        const GatewayAnswer given = answer(call);
+        for (const auto& [name, value] : given.headers)
+            response.set_header(name.c_str(), value);
+        service.send(request, response, given.body.value_or(envelope(call, given)).toStdString(),
+                     "application/json;charset=UTF-8");
+    });
+}
+
+void Gateway::setHandler(const std::string& api, Handler handler) {
+    const std::lock_guard lock(m_mutex);
+    m_handlers[api] = std::move(handler);
+}
+
+void Gateway::answerNext(const std::string& api, GatewayAnswer answer) {
+    const std::lock_guard lock(m_mutex);
+    m_next[api].push_back(std::move(answer));
+}
+
+void Gateway::setClockAhead(std::chrono::seconds ahead) {
+    const std::lock_guard lock(m_mutex);
+    m_clockAhead = ahead;
+}
+
+std::vector<GatewayCall> Gateway::calls(const std::string& api) const {
+    const std::lock_guard lock(m_mutex);
+    std::vector<GatewayCall> found;
+    std::copy_if(m_calls.begin(), m_calls.end(), std::back_inserter(found),
+                 [&](const GatewayCall& call) { return call.api == api; });
+    return found;
+}
+
+void Gateway::reset() {
+    const std::lock_guard lock(m_mutex);
+    m_calls.clear();
+    m_next.clear();
+    m_clockAhead = {};
+}
+
+GatewayAnswer Gateway::answer(const GatewayCall& call) {
+    Handler handler;
+    {
+        const std::lock_guard lock(m_mutex);
+        m_calls.push_back(call);
+        if (const auto refused = refusal(call))
+            return *refused;
+        if (auto& next = m_next[call.api]; !next.empty()) {
+            const GatewayAnswer given = next.front();
+            next.pop_front();
+            return given;
+        }
+        if (const auto found = m_handlers.find(call.api); found != m_handlers.end())
+            handler = found->second;
+    }
+    return handler ? handler(call) : GatewayAnswer::failure("FAIL_SYS_API_NOT_FOUNDED", "请求API不存在");
+}
+
+std::optional<GatewayAnswer> Gateway::refusal(const GatewayCall& call) const {
+    if (header(call, "x-pv") != "5.1")
+        return GatewayAnswer::failure("FAIL_SYS_INVALID_PROTOCOLVERSION", "协议版本错误");
+    if (header(call, "x-appkey") != "20000001")
+        return GatewayAnswer::failure("FAIL_SYS_UNKNOWN_APP", "未知应用");
+    if (header(call, "x-sign") != gatewaySignature(signText(call)))
+        return GatewayAnswer::failure("FAIL_SYS_ILEGEL_SIGN", "非法签名");
+    const qint64 now = QDateTime::currentSecsSinceEpoch() + m_clockAhead.count();
+    if (std::abs(header(call, "x-t").toLongLong() - now) > tolerance)
+        return GatewayAnswer::failure("FAIL_SYS_REQUEST_EXPIRED", "请求过期",
+                                      {{"systime", QString::number(now)}});
+    return std::nullopt;
+}
+
+} // namespace service

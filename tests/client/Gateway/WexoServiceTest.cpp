@@ -1,0 +1,78 @@
+#include "GatewayFixture.h"
+
+#include "Call/WexoService.h"
+#include "Configuration/VNSDKAccountInfo.h"
+#include "Configuration/VNSDKUnitManager.h"
+
+#include <QElapsedTimer>
+
+using service::GatewayAnswer;
+using service::GatewayCall;
+
+class WexoServiceTest : public GatewayFixture {
+protected:
+    WexoServiceTest() {
+        request->succeeded = [this](const WexoExtResponse&) { ++callbacks; };
+        request->failed = [this](const WexoExtResponse& response) {
+            ++callbacks;
+            code = response.code;
+        };
+    }
+
+    std::shared_ptr<WexoExtRequest> request = std::make_shared<WexoExtRequest>("a.b", "1.0");
+    int callbacks = 0;
+    QString code;
+};
+
+TEST_F(WexoServiceTest, ACancelledCallStaysSilent) {
+    gateway.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
+    WexoService::getInstance().send(request);
+    request->cancel();
+    // The next call's answer comes after the cancelled one's would have.
+    EXPECT_TRUE(call("a.b").data);
+    EXPECT_EQ(callbacks, 0);
+}
+
+TEST_F(WexoServiceTest, ASilentServerIsATimeout) {
+    service.setFault("/gw/", {.delay = std::chrono::milliseconds(400)});
+    request->timeout = std::chrono::milliseconds(50);
+    WexoService::getInstance().send(request);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks > 0; }));
+    EXPECT_EQ(code, "vnsdk request timeout");
+}
+
+TEST_F(WexoServiceTest, FollowsTheUserToHisUnit) {
+    VNSDKUnitManager& units = VNSDKUnitManager::shareInstance();
+    VNSDKAccountInfo::shareInstance().setUserId("42");
+    service.server().Get("/units", [](const auto&, auto& response) {
+        response.set_content(R"({"version":"5","apilist":[{"api":"A.b","v":"1.0"},{"api":"no version"}]})",
+                             "text/plain");
+    });
+    const auto route = [&](const char* api) {
+        return units.route(api, "1.0", "42", QUrl("https://host.example:8443"));
+    };
+    const auto announceUnit = [&](const char* info) {
+        GatewayAnswer answer = GatewayAnswer::success();
+        answer.headers = {{"x-m-update-unitinfo", info},
+                          {"x-m-update-unitapi", "v=5, url=" + service.baseUrl() + "/units"}};
+        gateway.answerNext("c.d", answer);
+        call("c.d");
+    };
+
+    announceUnit("type=UNIT,prefix=u1.");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return route("a.b").has_value(); }));
+    EXPECT_EQ(route("a.b")->gateway, QUrl("https://u1.host.example:8443"));
+    EXPECT_EQ(route("a.b")->apiListVersion, "5");
+    EXPECT_FALSE(route("c.d"));
+
+    announceUnit("type=unit,prefix=evil/b?");
+    EXPECT_EQ(units.prefix("42"), "u1.");
+    EXPECT_EQ(header(gateway.calls("c.d").back(), "x-unitinfo"), "u1.");
+    announceUnit("type=center,prefix=u1.");
+    EXPECT_FALSE(route("a.b"));
+    EXPECT_EQ(service.requests("/units").size(), 1u) << "a list that is there is not fetched again";
+
+    const VNSDKUnitManager next(platform::UserDefaults::standard());
+    EXPECT_EQ(next.prefix("42"), "u1.") << "kept for the next start";
+    VNSDKAccountInfo::shareInstance().setUserId({});
+}

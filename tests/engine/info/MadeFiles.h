@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+
+namespace tonvale {
+
+// Ten seconds of files that ffmpeg has no encoder for: true containers around
+// frames whose bytes only tell one from the other.
+std::string makeAmr();
+std::string makeApe();
+
+} // namespace tonvale

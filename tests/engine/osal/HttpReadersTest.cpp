@@ -1,0 +1,226 @@
+#include "CachedHttpReader.h"
+#include "FileServer.h"
+#include "HttpWindowReader.h"
+#include "SampleFiles.h"
+
+#include <future>
+#include <gmock/gmock.h>
+#include <random>
+
+namespace tonvale {
+namespace {
+
+using namespace std::chrono_literals;
+using testing::Contains;
+using testing::Field;
+
+std::string randomBytes(size_t size) {
+    std::mt19937 random(7);
+    std::string bytes(size, '\0');
+    for (char& byte : bytes)
+        byte = char(random());
+    return bytes;
+}
+
+struct Events : MediaSourceObserver {
+    std::atomic<int> headers = 0, status = 0, cached = 0;
+    std::atomic<bool> waited = false;
+    std::atomic<int64_t> received = 0;
+    std::promise<void> buffering, whole;
+
+    void onHttpHeader(int value) override {
+        ++headers;
+        status = value;
+    }
+    void onBufferingStarted() override {
+        if (!waited.exchange(true))
+            buffering.set_value();
+    }
+    void onBytesReceived(int64_t count) override { received += count; }
+    void onStreamCached() override {
+        if (++cached == 1)
+            whole.set_value();
+    }
+};
+
+struct HttpReaders : testing::Test {
+    test::FileServer server;
+    std::shared_ptr<Events> events = std::make_shared<Events>();
+    std::stop_source stop;
+    const std::string song = randomBytes(1'000'000);
+    const std::string cache = (test::scratchFolder() / "stream.mp3").string();
+
+    void SetUp() override { std::filesystem::remove(cache); }
+
+    std::shared_ptr<HttpStreamSettings> settings(const std::string& path) {
+        auto result = std::make_shared<HttpStreamSettings>();
+        result->address = server.address(path);
+        result->observer = events;
+        result->patience = 400ms;
+        return result;
+    }
+    std::unique_ptr<DataReader> window(const std::string& path = "/song") {
+        return std::make_unique<HttpWindowReader>(settings(path), stop.get_token());
+    }
+    std::unique_ptr<DataReader> cached(const std::string& path = "/song") {
+        return std::make_unique<CachedHttpReader>(settings(path), cache, stop.get_token());
+    }
+    void waitUntilCached() {
+        ASSERT_EQ(events->whole.get_future().wait_for(20s), std::future_status::ready);
+        EXPECT_TRUE(test::readFile(cache) == song);
+    }
+};
+
+// All bytes from `position` on, up to `size`; what was read before a failure
+// is followed by "!".
+std::string readFrom(DataReader& reader, int64_t position, int64_t size = 1 << 30) {
+    std::string bytes;
+    uint8_t piece[10'000];
+    while (int64_t(bytes.size()) < size) {
+        const int32_t count =
+            reader.readAt(position + int64_t(bytes.size()), piece,
+                          int32_t(std::min<int64_t>(sizeof piece, size - int64_t(bytes.size()))));
+        if (count < 0)
+            return bytes + "!";
+        if (count == 0)
+            break;
+        bytes.append(reinterpret_cast<char*>(piece), size_t(count));
+    }
+    return bytes;
+}
+
+TEST_F(HttpReaders, GiveTheFileFromAnywhere) {
+    const std::string large = randomBytes(5'000'000);
+    server.put("/song", {large});
+    server.put("/plain", {large, "\"first\"", false}); // ranges are overlooked
+    for (const char* path : {"/song", "/plain"}) {
+        std::unique_ptr<DataReader> readers[] = {window(path), cached(path)};
+        for (auto& reader : readers) {
+            EXPECT_TRUE(readFrom(*reader, 0, 10) == large.substr(0, 10));
+            EXPECT_EQ(reader->size(), 5'000'000);
+            for (const int64_t position : {4'900'000, 100, 2'500'000, 2'400'000, 4'999'999})
+                EXPECT_TRUE(readFrom(*reader, position, 600'000) == large.substr(size_t(position), 600'000));
+            EXPECT_EQ(readFrom(*reader, 5'000'000), "");
+            EXPECT_EQ(readFrom(*reader, 6'000'000), "");
+        }
+    }
+    EXPECT_EQ(events->status, 200);
+}
+
+TEST_F(HttpReaders, GoOnBehindALostConnection) {
+    server.put("/song", {.bytes = song, .cutAt = 300'000});
+    EXPECT_TRUE(readFrom(*window(), 0) == song);
+    EXPECT_THAT(server.requests(), Contains(Field(&test::FileServer::Request::range, "bytes=300000-")));
+    server.put("/song", {.bytes = song, .takesRanges = false, .cutAt = 300'000});
+    EXPECT_TRUE(readFrom(*window(), 0) == song);
+}
+
+TEST_F(HttpReaders, RefuseAFileThatChangedInBetween) {
+    for (const bool useCache : {false, true}) {
+        server.put("/song", {.bytes = song, .cutAt = 300'000, .cuts = 1000});
+        auto reader = useCache ? cached() : window();
+        EXPECT_TRUE(readFrom(*reader, 0, 1000) == song.substr(0, 1000));
+        server.put("/song", {randomBytes(900'000), "\"second\""});
+        EXPECT_EQ(readFrom(*reader, 0).back(), '!');
+    }
+    EXPECT_EQ(events->cached, 0);
+    EXPECT_LT(test::readFile(cache).size(), 300'000u);
+}
+
+TEST_F(HttpReaders, FailWithTheStatus) {
+    server.put("/gone", {.bytes = "", .status = 410});
+    server.put("/circle", {.bytes = "", .redirect = "/circle"});
+    server.put("/there", {.bytes = "", .redirect = "/song"});
+    server.put("/song", {song});
+    server.put("/silent", {.bytes = song, .stallAt = 0});
+    EXPECT_EQ(readFrom(*window("/there"), 0), song);
+    for (const auto& [path, status] :
+         {std::pair{"/missing", 404}, {"/gone", 410}, {"/circle", 0}, {"/silent", 0}}) {
+        SCOPED_TRACE(path);
+        auto direct = window(path);
+        EXPECT_EQ(readFrom(*direct, 0), "!");
+        EXPECT_EQ(direct->httpStatus(), status);
+        EXPECT_EQ(readFrom(*cached(path), 0), "!");
+    }
+    EXPECT_EQ(events->cached, 0);
+}
+
+TEST_F(HttpReaders, WaitingEndsAtOnceWhenStopped) {
+    server.put("/song", {.bytes = song, .stallAt = 500'000});
+    for (const bool useCache : {false, true}) {
+        events = std::make_shared<Events>();
+        stop = {};
+        auto request = settings("/song");
+        request->patience = 1h;
+        std::unique_ptr<DataReader> reader;
+        if (useCache)
+            reader = std::make_unique<CachedHttpReader>(request, cache, stop.get_token());
+        else
+            reader = std::make_unique<HttpWindowReader>(request, stop.get_token());
+        auto read = std::async(std::launch::async, [&] { return readFrom(*reader, 0); });
+        events->buffering.get_future().wait();
+        stop.request_stop();
+        ASSERT_EQ(read.wait_for(1s), std::future_status::ready);
+        EXPECT_TRUE(read.get() == song.substr(0, 500'000) + "!");
+    }
+}
+
+TEST_F(HttpReaders, CacheGoesOnWhereItEnded) {
+    server.put("/song", {.bytes = song, .cutAt = 300'000, .cuts = 1000});
+    { EXPECT_TRUE(readFrom(*cached("/song?key=1"), 0) == song.substr(0, 300'000) + "!"); }
+    server.put("/song", {song});
+    {
+        const auto reader = cached("/song?key=2");
+        EXPECT_TRUE(readFrom(*reader, 0) == song);
+        waitUntilCached();
+    }
+    EXPECT_EQ(server.requests().back().range, "bytes=300000-");
+    EXPECT_EQ(server.requests().back().ifRange, "\"first\"");
+    EXPECT_EQ(events->cached, 1);
+
+    // Whole already: one byte tells that it is still the same.
+    events = std::make_shared<Events>();
+    EXPECT_TRUE(readFrom(*cached(), 0) == song);
+    waitUntilCached();
+    EXPECT_EQ(events->received, 1);
+}
+
+TEST_F(HttpReaders, CacheOfAnotherFileStartsAtZero) {
+    const struct {
+        const char* what;
+        const char* path;
+        const char* etag;
+        int64_t had;
+    } cases[] = {{"changed", "/song", "\"second\"", 300'000},
+                 {"other quality", "/high", "\"first\"", 300'000},
+                 {"too short", "/song", "\"first\"", 215'040}};
+    for (const auto& [what, path, etag, had] : cases) {
+        SCOPED_TRACE(what);
+        events = std::make_shared<Events>();
+        server.put("/song", {.bytes = randomBytes(1'000'001).substr(1), .cutAt = had, .cuts = 1000});
+        { EXPECT_EQ(readFrom(*cached(), 0).size(), size_t(had) + 1); }
+        events = std::make_shared<Events>();
+        server.put(path, {song, etag});
+        const auto reader = cached(path);
+        EXPECT_TRUE(readFrom(*reader, 0) == song);
+        waitUntilCached();
+    }
+}
+
+TEST_F(HttpReaders, CacheFileMayVanish) {
+    server.put("/song", {song});
+    const auto reader = cached();
+    waitUntilCached();
+    std::filesystem::remove(cache);
+    EXPECT_TRUE(readFrom(*reader, 0) == song);
+}
+
+TEST_F(HttpReaders, WithoutRoomForACacheFileTheStreamStillPlays) {
+    server.put("/song", {song});
+    CachedHttpReader reader(settings("/song"), "/no/such/folder/file", stop.get_token());
+    EXPECT_TRUE(readFrom(reader, 0) == song);
+    EXPECT_EQ(events->cached, 0);
+}
+
+} // namespace
+} // namespace tonvale
