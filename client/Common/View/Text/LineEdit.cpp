@@ -76,6 +76,9 @@ void LineEdit::paintEvent(QPaintEvent* event) {
 
 void LineEdit::focusInEvent(QFocusEvent* event) {
     QLineEdit::focusInEvent(event);
+    // Given the keyboard by the program, typing goes on where the text ends.
+    if (event->reason() == Qt::OtherFocusReason)
+        end(false);
     caret->show();
     if (!std::exchange(editing, true))
         emit editingBegan();
