@@ -36,14 +36,24 @@ LineEdit::LineEdit(QWidget* parent) : QLineEdit(parent), caret(new Caret(this)) 
         if (hasFocus())
             caret->show();
     });
-    connect(this, &QLineEdit::textChanged, this, [this](const QString& text) {
-        // The dots that stand for a password are as large as the font's Chinese letters.
-        if (echoMode() == Password)
-            setFont(text.isEmpty() ? LQStyle::currentStyle()->F12 : LQStyle::currentStyle()->F8);
+    connect(this, &QLineEdit::textChanged, this, [this] {
+        fitFont();
         // Outside editing a long text shows how it begins.
         if (!hasFocus())
             setCursorPosition(0);
     });
+}
+
+void LineEdit::setHidesText(bool hides) {
+    setEchoMode(hides ? Password : Normal);
+    fitFont();
+}
+
+void LineEdit::fitFont() {
+    // The dots that stand for a password are as large as the font's Chinese letters.
+    const int pixels = echoMode() == Password && !text().isEmpty() ? 8 : 12;
+    if (font().pixelSize() != pixels)
+        setFont(LQStyle::fontWithSize(pixels));
 }
 
 void LineEdit::setColor(QPalette::ColorRole role, const QColor& color) {
