@@ -17,7 +17,10 @@ LQMenu::LQMenu(QWidget* parent) : QMenu(parent) {
 }
 
 bool LQMenu::event(QEvent* event) {
+    const QPointer<LQMenu> alive(this); // an item may have ended it
     const bool handled = QMenu::event(event);
+    if (!alive)
+        return handled;
     // Qt announces which item becomes current, but not that none is.
     switch (event->type()) {
     case QEvent::MouseMove:
