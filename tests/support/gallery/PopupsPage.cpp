@@ -9,6 +9,7 @@
 #include <QCoreApplication>
 #include <QPainter>
 #include <QTimer>
+#include <QUuid>
 
 namespace {
 
@@ -71,7 +72,8 @@ const GalleryPage popups("popups", [](GalleryRows& rows) {
     rows.add("Popovers", {button});
     auto* const popover = new LQPopover;
     popover->setContentView(sized(220, 90, new LQPrimaryLabel("  A popover 弹出窗口")));
-    auto* const guide = new LQGuidePopover(QCoreApplication::applicationVersion(), "gallery");
+    auto* const guide =
+        new LQGuidePopover(QCoreApplication::applicationVersion(), QUuid::createUuid().toString());
     guide->setTips("设置在这里哦~");
     rows.add("below and beside", {sized(240, 110, opened(popover, button, Qt::BottomEdge)),
                                   sized(160, 60, opened(guide, button, Qt::RightEdge))});
