@@ -16,10 +16,16 @@ namespace {
 // Shows in the page what lives in a window of its own.
 class Snapshot : public QWidget, public LQStyledView {
 public:
-    explicit Snapshot(QWidget* popup) : popup(popup) { setMinimumSize(popup->sizeHint().expandedTo({1, 1})); }
+    explicit Snapshot(QWidget* popup, std::function<void()> open = {}) : popup(popup), open(std::move(open)) {
+        setMinimumSize(popup->sizeHint().expandedTo({1, 1}));
+    }
     void viewDidChangeStyle() override { QTimer::singleShot(50, this, qOverload<>(&QWidget::update)); }
 
 protected:
+    void showEvent(QShowEvent*) override {
+        if (open)
+            QTimer::singleShot(20, this, open);
+    }
     void paintEvent(QPaintEvent*) override {
         const QPixmap picture = popup->grab();
         QPainter(this).drawPixmap(0, 0, picture);
@@ -27,6 +33,7 @@ protected:
 
 private:
     QWidget* popup;
+    std::function<void()> open;
 };
 
 LQMenu* makeMenu(bool dropDown, QWidget* parent) {
@@ -62,8 +69,7 @@ LQMenu* makeMenu(bool dropDown, QWidget* parent) {
 template <class Popover>
 Snapshot* opened(Popover* popover, QWidget* button, Qt::Edge edge) {
     QObject::connect(button, &QObject::destroyed, popover, &QObject::deleteLater);
-    QTimer::singleShot(20, button, [=] { popover->showRelativeToRect(button->rect(), button, edge); });
-    return new Snapshot(popover);
+    return new Snapshot(popover, [=] { popover->showRelativeToRect(button->rect(), button, edge); });
 }
 
 const GalleryPage popups("popups", [](GalleryRows& rows) {

@@ -1,9 +1,10 @@
 #include "LQMenu.h"
 
 #include "Style/LQStyle.h"
+#include "View/Window/LQWindow.h"
+#include "WindowEffects.h"
 
 #include <QPainter>
-#include <QPainterPath>
 
 namespace {
 constexpr double cornerRadius = 6;
@@ -43,17 +44,16 @@ bool LQMenu::event(QEvent* event) {
 
 void LQMenu::resizeEvent(QResizeEvent* event) {
     QMenu::resizeEvent(event);
-    // Without a compositor the corners would be black.
-    QPainterPath shape;
-    shape.addRoundedRect(rect(), cornerRadius, cornerRadius);
-    setMask(QRegion(shape.toFillPolygon().toPolygon()));
+    // The corners would be black.
+    if (!platform::canSeeThroughWindows())
+        setMask(LQWindow::roundedRegion(rect(), cornerRadius));
 }
 
 void LQMenu::paintEvent(QPaintEvent*) {
     const auto style = LQStyle::currentStyle();
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(style->CL2);
+    painter.setPen(style->CL3);
     painter.setBrush(style->CC2);
     painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), cornerRadius, cornerRadius);
     for (QAction* const action : actions())

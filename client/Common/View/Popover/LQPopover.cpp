@@ -1,6 +1,7 @@
 #include "LQPopover.h"
 
 #include "Style/LQStyle.h"
+#include "WindowEffects.h"
 
 #include <QKeyEvent>
 #include <QPainter>
@@ -160,8 +161,9 @@ QPainterPath LQPopover::outline() const {
 }
 
 void LQPopover::resizeEvent(QResizeEvent*) {
-    // Without a compositor everything outside would be black.
-    setMask(QRegion(outline().toFillPolygon().toPolygon()));
+    // Everything outside would be black.
+    if (!platform::canSeeThroughWindows())
+        setMask(QRegion(outline().toFillPolygon().toPolygon()));
 }
 
 void LQPopover::paintEvent(QPaintEvent*) {
@@ -173,7 +175,7 @@ void LQPopover::paintEvent(QPaintEvent*) {
     if (overlay.isValid())
         painter.fillPath(shape, overlay);
     else
-        painter.strokePath(shape, style->CL2);
+        painter.strokePath(shape, style->CL3);
 }
 
 bool LQPopover::event(QEvent* event) {
