@@ -229,12 +229,12 @@ TEST_F(WindowTest, ControlsFollowTheirHref) {
         &observer, LQHrefDidClickNotification, [&](const platform::Notification& note) {
             heard << "posted " + note.userInfo[LQHrefKey].toString();
         });
-    LQHref::registerHrefClickHandler([&](QObject*, const QString& href) { heard << "ran " + href; });
+    LQCommon::registerHrefClickHandler([&](QObject*, const QString& href) { heard << "ran " + href; });
     LQPrimaryButton button("x");
     LQHref::set(&button, "pelora://old");
     LQHref::set(&button, "pelora://song?id=1");
     button.click();
-    LQHref::registerHrefClickHandler({});
+    LQCommon::registerHrefClickHandler({});
     EXPECT_THAT(heard, ElementsAre("posted pelora://song?id=1", "ran pelora://song?id=1"));
 }
 

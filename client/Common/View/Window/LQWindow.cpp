@@ -25,6 +25,7 @@ LQWindow::LQWindow(Kind k)
     : kind(k), seeThrough(platform::canSeeThroughWindows()), blurBackground(k == Panel) {
     setWindowFlags((kind == Modal ? Qt::Dialog : Qt::Tool) | Qt::FramelessWindowHint);
     setAttribute(Qt::WA_TranslucentBackground, seeThrough);
+    setAttribute(Qt::WA_QuitOnClose, false); // only the main window's end may end the application
     setFocusPolicy(Qt::ClickFocus);
     if (kind == Modal)
         setWindowModality(Qt::ApplicationModal);
