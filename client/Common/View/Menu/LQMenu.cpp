@@ -1,10 +1,10 @@
 #include "LQMenu.h"
 
 #include "Style/LQStyle.h"
-#include "View/Window/LQWindow.h"
 #include "WindowEffects.h"
 
 #include <QPainter>
+#include <QPainterPath>
 
 namespace {
 constexpr double cornerRadius = 6;
@@ -44,9 +44,12 @@ bool LQMenu::event(QEvent* event) {
 
 void LQMenu::resizeEvent(QResizeEvent* event) {
     QMenu::resizeEvent(event);
+    if (platform::canSeeThroughWindows())
+        return;
     // The corners would be black.
-    if (!platform::canSeeThroughWindows())
-        setMask(LQWindow::roundedRegion(rect(), cornerRadius));
+    QPainterPath shape;
+    shape.addRoundedRect(rect(), cornerRadius, cornerRadius);
+    setMask(QRegion(shape.toFillPolygon().toPolygon()));
 }
 
 void LQMenu::paintEvent(QPaintEvent*) {
