@@ -204,8 +204,13 @@ void LQPopover::hideEvent(QHideEvent* event) {
 }
 
 void LQPopover::keyPressEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Escape && windowType() == Qt::Popup)
+    const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
+    if (windowType() != Qt::Popup)
+        QWidget::keyPressEvent(event);
+    else if (event->key() == Qt::Key_Escape)
         close();
+    else if (isArrow && !focusWidget())
+        focusNextChild(); // into the content, as the tab key does
     else
         QWidget::keyPressEvent(event);
 }
