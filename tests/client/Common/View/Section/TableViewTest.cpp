@@ -185,6 +185,9 @@ TEST_F(TableViewTest, reloadsSingleRowsAndSurvivesAnOwnerThatIsGone) {
     table.cellForIndexPath({0, 3})->textLabel()->setText("stale");
     table.reloadSections({0});
     EXPECT_EQ(table.cellForIndexPath({0, 3})->textLabel()->text(), "0.3");
+    EXPECT_GT(table.cellForIndexPath({0, 3})->x(), 0); // on its way in
+    EXPECT_EQ(table.cellForIndexPath({1, 0})->x(), 0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return table.cellForIndexPath({0, 3})->x() == 0; }));
 
     LQTableView orphan;
     auto gone = std::make_unique<QObject>();
