@@ -83,10 +83,14 @@ int32_t CKWAudioDecode::read(std::vector<int16_t>& samples) {
 }
 
 int32_t CKWAudioDecode::feed() {
-    do {
+    for (;;) {
         if (const int32_t code = source_.read(frame_); code != ok)
             return code;
-    } while (frame_.kind != MediaFrame::Kind::audio);
+        if (frame_.kind == MediaFrame::Kind::audio)
+            break;
+        if (video_)
+            video_(std::move(frame_));
+    }
     KWBuffer input;
     input.size = int32_t(frame_.data.size());
     input.data = frame_.data.data();

@@ -49,6 +49,13 @@ void NullOutput::play(std::stop_token stop) {
             due = Clock::now();
             continue;
         }
+        const auto& ring = *device_->ring;
+        if (device_->patient && !ring.readyToStart() && ring.written() - ring.taken() < device_->burst) {
+            device_->changed.wait_for(lock, std::chrono::milliseconds(1));
+            continue;
+        }
+        if (!device_->keeps)
+            device_->samples.clear();
         const size_t start = device_->samples.size();
         device_->samples.resize(start + device_->burst * 2);
         device_->ring->read(&device_->samples[start], device_->burst, 0);

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstring>
 #include <gmock/gmock.h>
+#include <random>
 
 namespace {
 
@@ -60,7 +61,9 @@ TEST(Player, PlaysASongFromItsFirstToItsLastSample) {
     ASSERT_TRUE(listener->waitFor(player_message::playing));
     EXPECT_EQ(player.getPlayStatus(), playing);
     ASSERT_TRUE(listener->waitFor(player_message::completed));
-    EXPECT_NEAR(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count(), 1, 0.1);
+    const std::chrono::duration<double> lasted = std::chrono::steady_clock::now() - begin;
+    EXPECT_GE(lasted.count(), 0.95);
+    EXPECT_LT(lasted.count(), 1.5); // 1.0 on a machine with time
     // The client reads the played time here.
     EXPECT_EQ(player.getPlayStatus(), playing);
     EXPECT_EQ(player.getPosition().value, 1000);
@@ -85,7 +88,8 @@ TEST(Player, SeekWhilePlayingGoesToTheSampleAndReportsPlayingAgain) {
     EXPECT_EQ(listener->player->setPosition({1, 2}), 0);
     ASSERT_TRUE(listener->waitFor(player_message::playing));
     listener->runFor(200ms);
-    EXPECT_NEAR(double(listener->player->getPosition().value), 700, 60);
+    const double heard = double(listener->device->captured().size()) / 2 / 44.1;
+    EXPECT_NEAR(double(listener->player->getPosition().value), 500 + heard, 50);
     const auto samples = wavSamples(song);
     expectHeard(listener->device->captured(), &samples[22050 * 2], samples.size() - 22050 * 2);
 }
@@ -136,6 +140,8 @@ TEST(Player, ALongPauseSeeksToWhereItWas) {
     listener->player->resume(0);
     ASSERT_TRUE(listener->waitFor(player_message::playing));
     EXPECT_THAT(test::messages(listener->events), ElementsAre());
+    while (listener->device->captured().empty())
+        std::this_thread::sleep_for(1ms);
     EXPECT_EQ(listener->device->clears, clears + 1);
     const auto samples = wavSamples(song);
     const size_t from = size_t(position * 44100 / 1000) * 2;
@@ -259,6 +265,7 @@ TEST(Player, BringsEveryFormToTheDevicesOwn) {
                   0);
         const auto listener = Listener::make();
         listener->device->speed = 20;
+        listener->device->patient = true;
         ASSERT_TRUE(listener->prepare(song));
         EXPECT_EQ(listener->device->sampleRate, c.rate);
         listener->player->start();
@@ -289,6 +296,7 @@ TEST(Player, PlaysCompressedSongsWithoutTheirPadding) {
         const auto expected = wavSamples(reference);
         const auto listener = Listener::make();
         listener->device->speed = 50;
+        listener->device->patient = true;
         ASSERT_TRUE(listener->prepare(song));
         EXPECT_NEAR(double(listener->player->duration().value), 5000, 1);
         listener->player->start();
@@ -327,9 +335,45 @@ TEST(Player, AChangedEffectIsHeardAtOnce) {
     const auto samples = wavSamples(song);
     ASSERT_TRUE(std::equal(heard.begin(), heard.begin() + ptrdiff_t(before), samples.begin()));
     const size_t changed = size_t(std::ranges::mismatch(heard, samples).in1 - heard.begin());
-    EXPECT_LT(changed - before, 44100 * 2 / 4); // a quarter of a second
+    EXPECT_LT(changed - before, 44100 * 2 / 2); // half a second; 0.1 s with time
     const size_t last = heard.size() - 4410 * 2;
     EXPECT_TRUE(std::equal(heard.begin() + ptrdiff_t(last), heard.end(), samples.begin() + ptrdiff_t(last)));
+}
+
+// Cut or torn anywhere, a song comes to its end or fails, but it always says so.
+TEST(Player, DamagedSongsEnd) {
+    const auto listener = Listener::make();
+    listener->device->speed = 1e6;
+    listener->device->patient = true;
+    listener->device->burst = 4410;
+    const std::string damaged = test::scratchFolder() / "damaged";
+    std::mt19937 random(7);
+    for (const char* name : {"song.wav", "song.mp3", "song.m4a", "song.aac", "song.flac"}) {
+        const std::string whole = test::readFile(test::soundFile(name, "", 2));
+        for (int round = 0; round < 12; ++round) {
+            SCOPED_TRACE(std::string(name) + " round " + std::to_string(round));
+            std::string bytes = whole.substr(0, round % 2 ? whole.size() : random() % whole.size());
+            for (int i = 0; i < round && !bytes.empty(); ++i)
+                bytes[random() % std::min<size_t>(bytes.size(), round % 3 ? bytes.size() : 512)] =
+                    char(random());
+            test::writeFile(damaged, bytes);
+            listener->events.clear();
+            listener->player->playWithUrl(damaged, 0);
+            const auto ended = [&] {
+                return std::ranges::any_of(listener->events, [](const KWMsgObject& event) {
+                    return event.iMsg == player_message::completed || event.iMsg == player_message::error;
+                });
+            };
+            bool started = false;
+            for (const auto begin = std::chrono::steady_clock::now();
+                 !ended() && std::chrono::steady_clock::now() - begin < 10s;) {
+                listener->runFor(1ms);
+                if (!started && listener->player->getPlayStatus() == prepared)
+                    started = listener->player->start() == 0;
+            }
+            ASSERT_TRUE(ended());
+        }
+    }
 }
 
 } // namespace

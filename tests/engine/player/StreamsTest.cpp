@@ -26,6 +26,7 @@ bool isSound(int16_t sample) {
 std::vector<int16_t> heardFrom(const std::string& path) {
     const auto listener = Listener::make();
     listener->device->speed = 50;
+    listener->device->patient = true;
     if (!listener->prepare(path))
         return {};
     listener->player->start();
@@ -53,6 +54,7 @@ TEST(Streams, ACachedSongPlaysOnWithoutItsFile) {
     server.put("/song", {songBytes()});
     const auto listener = Listener::make();
     listener->device->speed = 50;
+    listener->device->patient = true;
     listener->player->SetSpeedMonitortime(1);
     listener->onEvent = [&](const KWMsgObject& event) {
         if (event.iMsg == player_message::streamCached) {
@@ -102,6 +104,7 @@ TEST(Streams, ALostSongFailsAfterWhatArrived) {
     server.put("/song", {.bytes = songBytes(), .cutAt = 80'000, .cuts = 1000});
     const auto listener = Listener::make();
     listener->device->speed = 50;
+    listener->device->patient = true;
     ASSERT_TRUE(listener->prepare(server.address("/song")));
     listener->player->start();
     EXPECT_TRUE(listener->waitFor(player_message::error));
