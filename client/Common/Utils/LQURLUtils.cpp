@@ -17,15 +17,15 @@ QString textOf(const QVariant& value) {
     switch (value.typeId()) {
     case QMetaType::QUrl:
         return QString::fromLatin1(value.toUrl().toEncoded());
-    case QMetaType::QString:
     case QMetaType::Bool:
+        return QString::number(value.toInt());
+    case QMetaType::QString:
     case QMetaType::Int:
     case QMetaType::UInt:
     case QMetaType::LongLong:
     case QMetaType::ULongLong:
     case QMetaType::Double:
-    case QMetaType::Float:
-        return value.typeId() == QMetaType::Bool ? QString::number(value.toInt()) : value.toString();
+        return value.toString();
     default:
         return {};
     }

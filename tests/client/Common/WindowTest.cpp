@@ -1,5 +1,6 @@
 #include "NotificationCenter.h"
 #include "View/Alert/LQAlert.h"
+#include "View/Base/LQPanGesture.h"
 #include "View/Button/LQIconButton.h"
 #include "View/Button/LQStyledButtons.h"
 #include "View/HUD/LQProgressHUD.h"
@@ -228,13 +229,33 @@ TEST_F(WindowTest, ControlsFollowTheirHref) {
         &observer, LQHrefDidClickNotification, [&](const platform::Notification& note) {
             heard << "posted " + note.userInfo[LQHrefKey].toString();
         });
-    LQHref::registerHrefClickHandler([&](QObject*, const QString& href) { heard << "ran " + href; });
+    LQCommon::registerHrefClickHandler([&](QObject*, const QString& href) { heard << "ran " + href; });
     LQPrimaryButton button("x");
     LQHref::set(&button, "pelora://old");
     LQHref::set(&button, "pelora://song?id=1");
     button.click();
-    LQHref::registerHrefClickHandler({});
+    LQCommon::registerHrefClickHandler({});
     EXPECT_THAT(heard, ElementsAre("posted pelora://song?id=1", "ran pelora://song?id=1"));
+}
+
+TEST_F(WindowTest, ADraggedViewStaysInsideItsParent) {
+    QWidget view(&main);
+    view.setGeometry(100, 100, 100, 50);
+    view.show();
+    LQPanGesture::addInsideOfSuperBounds(&view);
+    const auto dragBy = [&](QPoint way) {
+        QTest::mousePress(&view, Qt::LeftButton, {}, {10, 10});
+        QMouseEvent move(QEvent::MouseMove, QPointF(10, 10) + way, view.mapToGlobal(QPointF(10, 10) + way),
+                         Qt::NoButton, Qt::LeftButton, {});
+        QApplication::sendEvent(&view, &move);
+        QTest::mouseRelease(&view, Qt::LeftButton);
+    };
+    dragBy({20, 30});
+    EXPECT_EQ(view.pos(), QPoint(120, 130));
+    dragBy({-5000, -5000});
+    EXPECT_EQ(view.pos(), QPoint(0, 0));
+    dragBy({5000, 5000});
+    EXPECT_EQ(view.pos(), QPoint(main.width() - 100, main.height() - 50));
 }
 
 } // namespace

@@ -1,7 +1,6 @@
 #include "GalleryPage.h"
 #include "Style/LQStyle.h"
 #include "Utils/LQImageUtils.h"
-#include "View/Base/LQBlurView.h"
 #include "View/HUD/LQSpinner.h"
 #include "View/Image/LQImageView.h"
 
@@ -33,6 +32,17 @@ LQImageView* picture(const std::function<void(LQImageView&)>& change = {}) {
 const GalleryPage images("images", [](GalleryRows& rows) {
     rows.add("Plain, level 2, rounded", {picture(), picture([](auto& view) { view.setCornerLevel(2); }),
                                          picture([](auto& view) { view.setRounded(true); })});
+    const auto shape = [](int width, int height, LQImageView::Scaling scaling) {
+        auto* const view = picture([&](auto& image) {
+            image.setCornerLevel(3);
+            image.setImageScaling(scaling);
+            image.setBackgroundColor(LQStyle::currentStyle()->CC3);
+        });
+        return sized(width, height, view);
+    };
+    rows.add("Scaled to fit, to fill",
+             {shape(120, 60, LQImageView::ScaleToFit), shape(120, 60, LQImageView::ScaleToFill),
+              shape(40, 40, LQImageView::ScaleDown)});
     rows.add("Overlay, tint, blur",
              {picture([](auto& view) { view.setOverlayColor(QColor(0, 0, 0, 100)); }),
               picture([](auto& view) {
@@ -44,10 +54,6 @@ const GalleryPage images("images", [](GalleryRows& rows) {
     auto* const spinner = new LQSpinner;
     spinner->setColor(LQStyle::currentStyle()->CB1);
     rows.add("Spinner", {spinner});
-    auto* const dark = sized(160, 60, new LQBlurView);
-    dark->setDark(true);
-    dark->setCornerRadius(4);
-    rows.add("Blur view, dark one", {sized(160, 60, new LQBlurView), dark});
 });
 
 } // namespace

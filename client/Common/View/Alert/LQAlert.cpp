@@ -3,7 +3,7 @@
 #include "LQAlertView.h"
 #include "Style/LQStyle.h"
 #include "Utils/LQImageUtils.h"
-#include "View/Href/LQHref.h"
+#include "View/Href/LQCommon.h"
 #include "View/Label/LQStyledLabels.h"
 #include "View/Window/LQWindow.h"
 
@@ -63,7 +63,7 @@ void LQAlert::showTipsWithHref(const QString& message, const QString& confirmTit
                                const QString& confirmHref) {
     showTips(message, confirmTitle, [confirmHref] {
         if (!confirmHref.isNull())
-            LQHref::postHrefDidClick(nullptr, confirmHref);
+            LQCommon::postHrefDidClick(nullptr, confirmHref);
     });
 }
 

@@ -2,9 +2,16 @@
 
 #include <QPainter>
 
+namespace {
+
+// A turn. More look no smoother at this size and cost the processor twice as much.
+constexpr int steps = 30;
+
+} // namespace
+
 LQSpinner::LQSpinner(QWidget* parent) : QWidget(parent) {
     turn.setStartValue(0);
-    turn.setEndValue(360);
+    turn.setEndValue(steps);
     turn.setDuration(900);
     turn.setLoopCount(-1);
     connect(&turn, &QVariantAnimation::valueChanged, this, qOverload<>(&QWidget::update));
@@ -27,7 +34,7 @@ void LQSpinner::paintEvent(QPaintEvent*) {
     painter.setPen(QPen(faint, line));
     painter.drawEllipse(ring);
     painter.setPen(QPen(color, line, Qt::SolidLine, Qt::RoundCap));
-    painter.drawArc(ring, (90 - turn.currentValue().toInt()) * 16, -90 * 16);
+    painter.drawArc(ring, (90 - turn.currentValue().toInt() * 360 / steps) * 16, -90 * 16);
 }
 
 void LQSpinner::showEvent(QShowEvent* event) {

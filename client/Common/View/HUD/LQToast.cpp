@@ -71,6 +71,7 @@ public:
             view->setBackgroundColor(QColor(26, 26, 26)); // seen only along the outline
         window.setContentView(view);
         closing.setSingleShot(true);
+        closing.setTimerType(Qt::PreciseTimer);
         connect(&closing, &QTimer::timeout, this, [this] {
             window.hide();
             window.setParentWindow(nullptr);

@@ -146,48 +146,49 @@ QRectF LQImageView::placeOf(const QImage& image) const {
 void LQImageView::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+    painter.setPen(Qt::NoPen);
     const double radius = rounded ? height() / 2.0 : 2.0 * cornerLevel;
 
-    const auto draw = [&](QPainter& target, const QImage& image, double opacity) {
+    const auto fill = [&](const QColor& color) {
+        if (!color.isValid())
+            return;
+        painter.setBrush(color);
+        painter.drawRoundedRect(rect(), radius, radius);
+    };
+    const auto draw = [&](const QImage& image, double opacity) {
         if (image.isNull() || opacity <= 0)
             return;
-        target.setOpacity(opacity);
-        target.drawImage(placeOf(image), image);
-        target.setOpacity(1);
+        const QRectF place = placeOf(image);
+        painter.setOpacity(opacity);
+        if (radius > 0) {
+            // As a brush the picture gets smooth corners; a clip path would leave jagged ones.
+            const QSizeF natural = LQImageUtils::sizeInPoints(image);
+            QBrush brush(image);
+            brush.setTransform(
+                QTransform::fromScale(place.width() / natural.width(), place.height() / natural.height()));
+            painter.setBrush(brush);
+            painter.translate(place.topLeft());
+            painter.drawRoundedRect((place & QRectF(rect())).translated(-place.topLeft()), radius, radius);
+            painter.resetTransform();
+        } else {
+            painter.drawImage(place, image);
+        }
+        painter.setOpacity(1);
     };
-    const auto drawContent = [&](QPainter& target) {
-        if (background.isValid())
-            target.fillRect(rect(), background);
+
+    fill(background);
+    if (highlighted) {
+        draw(highlightedImage.isNull() ? plainImage : highlightedImage, 1);
+    } else {
         const bool fading = fade.state() == QAbstractAnimation::Running;
         const double progress = fading ? fade.currentValue().toDouble() : 1;
-        if (highlighted) {
-            draw(target, highlightedImage.isNull() ? plainImage : highlightedImage, 1);
-        } else {
-            // The old picture stays whole below the new one, or nothing would be opaque half-way.
-            if (fading)
-                draw(target, LQImageUtils::imageWithTintColor(previousImage, tint),
-                     plainImage.isNull() ? 1 - progress : 1);
-            draw(target, LQImageUtils::imageWithTintColor(plainImage, tint), progress);
-        }
-        if (overlay.isValid())
-            target.fillRect(rect(), overlay);
-    };
-    if (radius <= 0) {
-        drawContent(painter);
-        return;
+        // The old picture stays whole below the new one, or nothing would be opaque half-way.
+        if (fading)
+            draw(LQImageUtils::imageWithTintColor(previousImage, tint),
+                 plainImage.isNull() ? 1 - progress : 1);
+        draw(LQImageUtils::imageWithTintColor(plainImage, tint), progress);
     }
-    // A clip path has jagged edges; a brush of the finished picture hasn't.
-    QImage content((QSizeF(size()) * devicePixelRatioF()).toSize(), QImage::Format_ARGB32_Premultiplied);
-    content.setDevicePixelRatio(devicePixelRatioF());
-    content.fill(Qt::transparent);
-    {
-        QPainter inner(&content);
-        inner.setRenderHint(QPainter::SmoothPixmapTransform);
-        drawContent(inner);
-    }
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(QBrush(content));
-    painter.drawRoundedRect(rect(), radius, radius);
+    fill(overlay);
 }
 
 void LQImageView::resizeEvent(QResizeEvent* event) {

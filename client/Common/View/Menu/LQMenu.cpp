@@ -64,9 +64,13 @@ LQMenuRow::LQMenuRow() {
 
 void LQMenuRow::refresh(const QAction& action, bool value) {
     highlighted = value && action.isEnabled();
-    setEnabled(action.isEnabled());
     itemDidChange(action, highlighted);
     update();
+}
+
+void LQMenuRow::changeEvent(QEvent* event) {
+    if (event->type() == QEvent::EnabledChange)
+        viewDidChangeStyle();
 }
 
 void LQMenuRow::paintEvent(QPaintEvent*) {

@@ -172,8 +172,8 @@ void LQPopover::paintEvent(QPaintEvent*) {
     painter.fillPath(shape, style->CC2);
     if (overlay.isValid())
         painter.fillPath(shape, overlay);
-    painter.setPen(style->CL2);
-    painter.drawPath(shape);
+    else
+        painter.strokePath(shape, style->CL2);
 }
 
 bool LQPopover::event(QEvent* event) {

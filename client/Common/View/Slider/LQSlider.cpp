@@ -69,11 +69,13 @@ void LQSlider::paintEvent(QPaintEvent*) {
     painter.setBrush(style->CA0);
     painter.drawRoundedRect(QRectF(0, middle - barHeight / 2, path.fillLength(fraction()), barHeight), 1, 1);
 
-    const QPointF centre(path.knobCentre(fraction()), middle);
-    painter.setBrush(QColor(0, 0, 0, 40)); // a trace of shadow parts the knob from a white panel
-    painter.drawEllipse(centre + QPointF(0, 0.5), knobDiameter / 2 + 0.5, knobDiameter / 2 + 0.5);
+    // The path leaves the right end less room than the knob takes.
+    const double radius = knobDiameter / 2;
+    const QPointF centre(std::min(path.knobCentre(fraction()), width() - radius), middle);
+    painter.setBrush(QColor(0, 0, 0, 90)); // a trace of shadow parts the knob from a white panel
+    painter.drawEllipse(centre + QPointF(0, 0.5), radius, radius);
     painter.setBrush(Qt::white);
-    painter.drawEllipse(centre, knobDiameter / 2 - 0.5, knobDiameter / 2 - 0.5);
+    painter.drawEllipse(centre, radius - 0.5, radius - 0.5);
     LQDrawFocusRing(painter, this, rect(), 4);
 }
 

@@ -1,5 +1,7 @@
 #include "LQSliderBar.h"
 
+#include "View/Base/LQFocusRing.h"
+
 #include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
@@ -110,12 +112,7 @@ void LQSliderBar::paintEvent(QPaintEvent*) {
     fade.setColorAt(0, clear);
     fade.setColorAt(fadeEnd, color);
     painter.fillRect(QRectF(0, middle - fillHeight / 2, track().knobLeft(fraction()), fillHeight), fade);
-    if (hasFocus() && indicator) {
-        painter.setBrush(Qt::NoBrush);
-        painter.setPen(QPen(color, 1));
-        const QRectF ring = QRectF(indicator->geometry()).adjusted(0.5, 0.5, -0.5, -0.5);
-        painter.drawRoundedRect(ring, ring.height() / 2, ring.height() / 2);
-    }
+    LQDrawFocusRing(painter, this, rect(), height() / 2.0);
 }
 
 void LQSliderBar::mousePressEvent(QMouseEvent* event) {

@@ -1,7 +1,8 @@
 #pragma once
 
-#include <QBasicTimer>
 #include <QLineEdit>
+
+class Caret;
 
 // A bare line edit for fields that draw their own box, with a caret in a colour
 // of its own.
@@ -22,14 +23,10 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
-    void timerEvent(QTimerEvent* event) override;
 
 private:
     void setColor(QPalette::ColorRole role, const QColor& color);
-    void showCaret();
 
-    QColor caretColor;
-    QBasicTimer blink;
-    bool caretShown = false;
+    Caret* caret;
     bool editing = false;
 };

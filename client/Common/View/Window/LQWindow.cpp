@@ -25,6 +25,7 @@ LQWindow::LQWindow(Kind k)
     : kind(k), seeThrough(platform::canSeeThroughWindows()), blurBackground(k == Panel) {
     setWindowFlags((kind == Modal ? Qt::Dialog : Qt::Tool) | Qt::FramelessWindowHint);
     setAttribute(Qt::WA_TranslucentBackground, seeThrough);
+    setAttribute(Qt::WA_QuitOnClose, false); // only the main window's end may end the application
     setFocusPolicy(Qt::ClickFocus);
     if (kind == Modal)
         setWindowModality(Qt::ApplicationModal);
@@ -240,13 +241,19 @@ void LQWindow::paintEvent(QPaintEvent*) {
         ground.setAlpha(255);
         painter.fillRect(rect(), ground);
     } else if (kind == Modal) {
-        // Many faint shapes, each a little larger, add up to a soft edge.
-        painter.setBrush(QColor(0, 0, 0, 5));
+        // Many faint shapes, each a little larger and fainter, add up to a soft edge.
         for (int spread = 1; spread < shadowWidth; ++spread) {
             const int side = spread * 3 / 4;
+            const double rest = 1 - double(spread) / shadowWidth;
+            painter.setBrush(QColor::fromRgbF(0, 0, 0, float(0.022 * rest)));
             painter.drawRoundedRect(contentsRect().adjusted(-side, -side / 2, side, spread), radius + side,
                                     radius + side);
         }
+    }
+    if (kind == Modal && seeThrough && style->isNight) {
+        // On dark grounds a shadow alone hardly parts the dialog from them.
+        painter.setBrush(style->CL2);
+        painter.drawRoundedRect(contentsRect().adjusted(-1, -1, 1, 1), radius + 1, radius + 1);
     }
     if (blurBackground) {
         QColor color = style->CC1;

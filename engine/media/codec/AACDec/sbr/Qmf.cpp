@@ -46,9 +46,6 @@ struct SynthesisTables {
     }
 };
 
-const AnalysisTables analysis;
-const SynthesisTables synthesis;
-
 template <size_t Rows, size_t Length>
 void dropOldest(float (&delay)[Rows][Length]) {
     for (auto& row : delay)
@@ -83,6 +80,7 @@ void writeSamples(Float4 samples, int16_t* to, int stride) {
 } // namespace
 
 void QMFAnalysis::run(const float* samples, int bands, QmfMatrix& matrix) {
+    static const AnalysisTables analysis;
     dropOldest(delay);
     for (int slot = 0; slot < slotsPerFrame; ++slot)
         for (int i = 0; i < coreBands; ++i)
@@ -117,6 +115,7 @@ void QMFAnalysis::run(const float* samples, int bands, QmfMatrix& matrix) {
 }
 
 void QMFSynthesis::run(const SubbandRows& subbands, int16_t* output, int stride) {
+    static const SynthesisTables synthesis;
     dropOldest(delay);
     for (int slot = 0; slot < slotsPerFrame; slot += 4) {
         const auto rotated = [&](int n) {

@@ -2,6 +2,7 @@
 #include "View/Section/LQSectionHeaderView.h"
 #include "View/Section/LQTableView.h"
 
+#include <QDropEvent>
 #include <QMimeData>
 #include <QPushButton>
 #include <QScrollBar>
@@ -160,6 +161,36 @@ TEST_F(TableViewTest, reloadsSingleRowsAndSurvivesAnOwnerThatIsGone) {
     gone.reset();
     orphan.reloadData();
     EXPECT_EQ(orphan.rowCount(), 0);
+}
+
+TEST_F(TableViewTest, offersDropsOntoRowsAndIntoTheNearerGap) {
+    std::vector<std::pair<int, bool>> dropped;
+    show({5});
+    LQTableViewDataSource source;
+    source.numberOfRowsInSection = [](int) { return 5; };
+    source.cellForRowAtIndexPath = [this](const LQIndexPath&) {
+        return table.dequeueReusableCellWithIdentifier("song");
+    };
+    source.validateDrop = [](const QDropEvent&, const LQTableDrop& drop) {
+        return drop.above || drop.row == 3 ? Qt::MoveAction : Qt::IgnoreAction;
+    };
+    source.acceptDrop = [&](const QDropEvent&, const LQTableDrop& drop) {
+        dropped.emplace_back(drop.row, drop.above);
+        return true;
+    };
+    table.setDataSource(&owner, source);
+
+    QMimeData song;
+    song.setText("song");
+    for (const int y : {2, 44 + 25, 3 * 44 + 22, 280}) { // the top, row 1 below its middle, row 3, the end
+        QDragEnterEvent enter({20, y}, Qt::MoveAction, &song, Qt::LeftButton, {});
+        QApplication::sendEvent(table.viewport(), &enter);
+        QDropEvent drop(QPointF(20, y), Qt::MoveAction, &song, Qt::LeftButton, {});
+        QApplication::sendEvent(table.viewport(), &drop);
+        EXPECT_TRUE(drop.isAccepted());
+    }
+    EXPECT_THAT(dropped,
+                ElementsAre(std::pair(0, true), std::pair(2, true), std::pair(3, false), std::pair(5, true)));
 }
 
 TEST(TableViewCell, laysOutItsPartsAndHandsItsStateDown) {

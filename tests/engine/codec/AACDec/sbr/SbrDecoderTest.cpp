@@ -47,9 +47,9 @@ protected:
         output.assign(4096, 0);
         const std::vector<float> silence(1024);
         const SbrChannel io[] = {{silence.data(), output.data(), 2}, {silence.data(), output.data() + 1, 2}};
-        int32_t result = decoder.kwSBRExtData(element, payload);
+        int32_t result = decoder->kwSBRExtData(element, payload);
         if (result == 0)
-            result = decoder.DecodeSBRData(element, std::span(io).first(channels));
+            result = decoder->DecodeSBRData(element, std::span(io).first(channels));
         if (result != 0) {
             EXPECT_EQ(result, result::sbrError);
             return Error;
@@ -65,7 +65,7 @@ protected:
         return hear(plan, streamChannels);
     }
 
-    SbrDecoder decoder;
+    std::optional<SbrDecoder> decoder{std::in_place};
     std::vector<int16_t> output;
 };
 
@@ -74,7 +74,7 @@ TEST_F(SbrDecoderTest, OnlyUpsamplesUntilAHeaderComes) {
     EXPECT_EQ(hear(withUnusableHeader(plan(1))), Nothing);
     EXPECT_EQ(hear(plan(1)), Sound);
     EXPECT_EQ(hear(plan(1, false)), Sound);
-    decoder.ReSetSBRDate();
+    decoder->ReSetSBRDate();
     EXPECT_EQ(hearTwice(plan(1, false)), Nothing);
 }
 
@@ -108,15 +108,31 @@ TEST_F(SbrDecoderTest, SpreadsMonoUntilAPairComes) {
     SbrPlan stereo = plan(1);
     stereo.ps = oneSided();
     EXPECT_EQ(hear(stereo), Sound);
-    EXPECT_TRUE(decoder.parametricStereo());
+    EXPECT_TRUE(decoder->parametricStereo());
     EXPECT_EQ(hear(plan(1)), Sound);
-    EXPECT_TRUE(decoder.parametricStereo());
+    EXPECT_TRUE(decoder->parametricStereo());
     EXPECT_EQ(hear(plan(2), 2), Sound);
-    EXPECT_FALSE(decoder.parametricStereo());
+    EXPECT_FALSE(decoder->parametricStereo());
 
-    decoder.setParametricStereoOff(true);
+    decoder->setParametricStereoOff(true);
     EXPECT_EQ(hear(stereo), Sound);
-    EXPECT_FALSE(decoder.parametricStereo());
+    EXPECT_FALSE(decoder->parametricStereo());
+}
+
+TEST_F(SbrDecoderTest, FoldsImagesOf34BandsInto20) {
+    const auto image = [&](int mode, int bands) {
+        SbrPlan stereo = plan(1);
+        stereo.ps = oneSided();
+        stereo.ps->iidMode = mode;
+        stereo.ps->iid[0].deltas.assign(bands, 0);
+        stereo.ps->iid[0].deltas[0] = 4;
+        decoder.emplace();
+        hear(stereo);
+        return output;
+    };
+    const auto of10 = image(0, 10);
+    EXPECT_EQ(image(1, 20), of10);
+    EXPECT_EQ(image(2, 34), of10);
 }
 
 TEST_F(SbrDecoderTest, RefusesStereoImagesOfPairs) {
@@ -126,7 +142,7 @@ TEST_F(SbrDecoderTest, RefusesStereoImagesOfPairs) {
 }
 
 TEST_F(SbrDecoderTest, RefusesANinthChannel) {
-    EXPECT_EQ(decoder.kwSBRExtData({true, 7, 8, usualRate}, writeSbr(plan(2))), result::sbrError);
+    EXPECT_EQ(decoder->kwSBRExtData({true, 7, 8, usualRate}, writeSbr(plan(2))), result::sbrError);
 }
 
 TEST_F(SbrDecoderTest, SurvivesDamage) {

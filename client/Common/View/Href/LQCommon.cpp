@@ -1,13 +1,9 @@
-#include "LQHref.h"
+#include "LQCommon.h"
 
 #include "NotificationCenter.h"
 
-#include <QVariant>
-
-namespace LQHref {
+namespace LQCommon {
 namespace {
-
-constexpr const char* property = "href";
 
 std::function<void(QObject*, const QString&)>& clickHandler() {
     static std::function<void(QObject*, const QString&)> handler;
@@ -27,12 +23,4 @@ void postHrefDidClick(QObject* sender, const QString& href) {
         clickHandler()(sender, href);
 }
 
-QString of(const QObject* control) {
-    return control->property(property).toString();
-}
-
-void remember(QObject* control, const QString& href) {
-    control->setProperty(property, href);
-}
-
-} // namespace LQHref
+} // namespace LQCommon
