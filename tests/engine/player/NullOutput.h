@@ -26,6 +26,7 @@ public:
         uint32_t sampleRate = 0;
         bool running = false;
         int clears = 0;
+        size_t soundingSamples = 0; // ever
         tonvale::OutputRing* ring = nullptr;
 
         std::vector<int16_t> captured() {

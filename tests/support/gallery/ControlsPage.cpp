@@ -1,7 +1,7 @@
-#include "Gallery.h"
+#include "GalleryPage.h"
 
 #include "View/Base/LQView.h"
-#include "View/Label/LQStyledLabels.h"
+#include "View/Label/LQLabel.h"
 #include "View/Menu/LQPopUpButton.h"
 #include "View/Menu/LQSegmentedControl.h"
 #include "View/Search/LQSearchField.h"
@@ -10,74 +10,66 @@
 #include "View/Slider/LQSliderBar.h"
 #include "View/Text/LQTextField.h"
 
-#include <QFormLayout>
-
 namespace {
 
-QWidget* bubble(const QString& text) {
-    auto* const view = new LQView;
-    view->setBackgroundColor(QColor(0, 0, 0, 178));
-    view->setCornerRadius(10);
-    view->resize(77, 20);
-    auto* const label = new LQLabel(text, view);
-    label->setGeometry(view->rect());
-    label->setAlignment(Qt::AlignCenter);
-    label->setTextColor(QColor(0xB5B5B5));
-    return view;
+LQSliderBar* sliderBar(double value) {
+    auto* const bubble = new LQView;
+    bubble->setBackgroundColor(QColor(0, 0, 0, 178));
+    bubble->setCornerRadius(10);
+    bubble->resize(77, 20);
+    auto* const time = new LQLabel("01:59 / 03:58", bubble);
+    time->setGeometry(bubble->rect());
+    time->setAlignment(Qt::AlignCenter);
+    time->setTextColor(QColor(0xB5B5B5));
+
+    auto* const bar = new LQSliderBar;
+    bar->setFixedSize(240, 20);
+    bar->setIndicatorView(bubble);
+    bar->setLeftTrackColor(QColor(0xFF410F));
+    bar->setValue(value);
+    return bar;
 }
 
-QWidget* makePage() {
-    auto* const page = new QWidget;
-    auto* const rows = new QFormLayout(page);
-    rows->setVerticalSpacing(18);
-    rows->setHorizontalSpacing(24);
-    const auto add = [&](const char* name, QWidget* widget) {
-        rows->addRow(new LQSecondaryLabel(name), widget);
-    };
+LQSlider* slider(double value) {
+    auto* const slider = new LQSlider;
+    slider->setValue(value);
+    return slider;
+}
 
-    for (const double value : {0.0, 0.5, 1.0}) {
-        auto* const bar = new LQSliderBar;
-        bar->setIndicatorView(bubble("01:59 / 03:58"));
-        bar->setLeftTrackColor(QColor(0xFF410F));
-        bar->setValue(value);
-        add("Slider bar", bar);
-    }
-    for (const double value : {0.0, 0.5, 1.0}) {
-        auto* const slider = new LQSlider;
-        slider->setValue(value);
-        slider->setEnabled(value < 1);
-        add(value < 1 ? "Slider" : "Slider, disabled", slider);
-    }
+LQSearchField* searchField(const QString& text) {
+    auto* const field = new LQSearchField;
+    field->setPlaceholderText("搜索音乐、歌手、专辑");
+    field->setText(text);
+    return field;
+}
+
+LQPopUpButton* dropDown() {
+    auto* const button = new LQPopUpButton;
+    button->addItems({"中国 +86", "Deutschland +49"});
+    return button;
+}
+
+const GalleryPage controls("controls", [](GalleryRows& rows) {
+    rows.add("Playback slider", {sliderBar(0), sliderBar(0.5)});
+    rows.add("at its end, with the keyboard", {focused(sliderBar(1))});
+    rows.add("Slider", {slider(0), slider(0.5), slider(1), disabled(slider(0.5))});
     auto* const progress = new LQProgressBar(70);
     progress->update(0.4, 200);
     progress->start();
     progress->pause();
-    add("Progress", progress);
-
-    auto* const empty = new LQSearchField;
-    empty->setPlaceholderText("搜索音乐、歌手、专辑");
-    add("Search, empty", empty);
-    auto* const filled = new LQSearchField;
-    filled->setText("周杰伦 Jay Chou, the long list of everything");
-    add("Search", filled);
-
-    auto* const list = new LQPopUpButton;
-    list->addItems({"中国 +86", "Deutschland +49"});
-    add("Drop-down", list);
+    rows.add("Progress", {sized(300, 3, progress)});
+    rows.add("Search", {searchField({}), searchField("周杰伦 Jay Chou, the long list of everything")});
+    rows.add("Drop-down list", {dropDown(), disabled(dropDown())});
     auto* const segments = new LQSegmentedControl;
     for (const char* title : {"音效", "均衡器", "Environment"})
         segments->addTab(title);
     segments->setCurrentIndex(1);
-    add("Segments", segments);
+    rows.add("Segments", {segments});
     auto* const text = new LQTextField;
     text->setBgColor(QColor(0xEEEEEE));
     text->setCornerRadius(4);
     text->setText("Always black 永远是黑色");
-    add("Text field", text);
-    page->setMinimumWidth(560);
-    return page;
-}
-
-const GalleryPage page("controls", makePage);
+    rows.add("Text field", {sized(220, 28, text)});
+});
 
 } // namespace

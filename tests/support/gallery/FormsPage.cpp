@@ -1,4 +1,4 @@
-#include "Gallery.h"
+#include "GalleryPage.h"
 
 #include "View/Form/LQErrorTipsLabel.h"
 #include "View/Form/LQForm.h"
@@ -71,15 +71,8 @@ LQForm* makeForm(const QString& account) {
     return form;
 }
 
-QWidget* makePage() {
-    auto* const page = new QWidget;
-    auto* const row = new QHBoxLayout(page);
-    row->setSpacing(32);
-    row->addWidget(makeForm({}));
-    row->addWidget(makeForm("13800138000"));
-    return page;
-}
-
-const GalleryPage page("forms", makePage);
+const GalleryPage forms("forms", [](GalleryRows& rows) {
+    rows.add("Form", {makeForm({}), makeForm("13800138000")});
+});
 
 } // namespace

@@ -1,4 +1,4 @@
-#include "Gallery.h"
+#include "GalleryPage.h"
 
 #include "View/Base/LQView.h"
 #include "View/Button/LQStyledButtons.h"
@@ -6,7 +6,7 @@
 #include "View/Label/LQStyledLabels.h"
 #include "View/Menu/LQSystemMenuView.h"
 
-#include <QGridLayout>
+#include <QCoreApplication>
 #include <QPainter>
 #include <QTimer>
 
@@ -21,7 +21,6 @@ public:
 protected:
     void paintEvent(QPaintEvent*) override {
         const QPixmap picture = popup->grab();
-        setMinimumSize(picture.deviceIndependentSize().toSize());
         QPainter(this).drawPixmap(0, 0, picture);
     }
 
@@ -58,33 +57,24 @@ LQMenu* makeMenu(bool dropDown, QWidget* parent) {
     return menu;
 }
 
-QWidget* makePage() {
-    auto* const page = new QWidget;
-    auto* const grid = new QGridLayout(page);
-    grid->setSpacing(32);
-    grid->addWidget(new Snapshot(makeMenu(false, page)), 0, 0);
-    grid->addWidget(new Snapshot(makeMenu(true, page)), 0, 1);
-
-    auto* const button = new LQSecondaryButton("Anchor");
-    grid->addWidget(button, 1, 0, Qt::AlignLeft | Qt::AlignTop);
-    auto* const popover = new LQPopover;
-    QObject::connect(page, &QObject::destroyed, popover, &QObject::deleteLater);
-    auto* const text = new LQPrimaryLabel("  A popover 弹出窗口");
-    text->setFixedSize(220, 90);
-    popover->setContentView(text);
-    auto* const guide = new LQGuidePopover("7.0.6", "gallery");
-    QObject::connect(page, &QObject::destroyed, guide, &QObject::deleteLater);
-    guide->setTips("设置在这里哦~");
-    grid->addWidget(new Snapshot(popover), 2, 0);
-    grid->addWidget(new Snapshot(guide), 2, 1);
-    QTimer::singleShot(50, button, [=] {
-        popover->showRelativeToRect(button->rect(), button, Qt::BottomEdge);
-        guide->showRelativeToRect(button->rect(), button, Qt::RightEdge);
-    });
-    page->setMinimumSize(620, 460);
-    return page;
+// Opened beside the button and shown again in the page.
+template <class Popover>
+Snapshot* opened(Popover* popover, QWidget* button, Qt::Edge edge) {
+    QObject::connect(button, &QObject::destroyed, popover, &QObject::deleteLater);
+    QTimer::singleShot(20, button, [=] { popover->showRelativeToRect(button->rect(), button, edge); });
+    return new Snapshot(popover);
 }
 
-const GalleryPage page("popups", makePage);
+const GalleryPage popups("popups", [](GalleryRows& rows) {
+    auto* const button = new LQSecondaryButton("Anchor");
+    rows.add("Menus", {new Snapshot(makeMenu(false, button)), new Snapshot(makeMenu(true, button))});
+    rows.add("Popovers", {button});
+    auto* const popover = new LQPopover;
+    popover->setContentView(sized(220, 90, new LQPrimaryLabel("  A popover 弹出窗口")));
+    auto* const guide = new LQGuidePopover(QCoreApplication::applicationVersion(), "gallery");
+    guide->setTips("设置在这里哦~");
+    rows.add("below and beside", {sized(240, 110, opened(popover, button, Qt::BottomEdge)),
+                                  sized(160, 60, opened(guide, button, Qt::RightEdge))});
+});
 
 } // namespace

@@ -1,4 +1,5 @@
 #include "LQTableView.h"
+#include "TableAccessible.h"
 #include "View/Scroll/LQScroller.h"
 
 #include <QHoverEvent>
@@ -14,6 +15,7 @@ LQTableView::LQTableView(QWidget* parent) : QAbstractScrollArea(parent), scrolle
     setFocusPolicy(Qt::TabFocus);
     viewport()->setAutoFillBackground(false);
     viewport()->setAttribute(Qt::WA_Hover);
+    installTableAccessible();
 }
 
 LQTableView::~LQTableView() = default;

@@ -1,6 +1,5 @@
 #include "LQSlider.h"
 
-#include "SliderGeometry.h"
 #include "Style/LQStyle.h"
 #include "View/Base/LQFocusRing.h"
 
@@ -13,27 +12,8 @@ constexpr double barHeight = 2;
 constexpr double knobDiameter = 12;
 } // namespace
 
-LQSlider::LQSlider(QWidget* parent) : QWidget(parent) {
-    setFocusPolicy(Qt::TabFocus);
+LQSlider::LQSlider(QWidget* parent) : SliderBase(parent) {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-}
-
-void LQSlider::setValue(double value) {
-    const double kept = std::min(std::max(value, minimum), maximum);
-    if (std::exchange(current, kept) != kept)
-        update();
-}
-
-void LQSlider::setMinValue(double value) {
-    minimum = value;
-    setValue(current);
-    update();
-}
-
-void LQSlider::setMaxValue(double value) {
-    maximum = value;
-    setValue(current);
-    update();
 }
 
 QSize LQSlider::sizeHint() const {
@@ -44,15 +24,11 @@ QSize LQSlider::minimumSizeHint() const {
     return {40, 16};
 }
 
-double LQSlider::fraction() const {
-    return lqFraction(current, minimum, maximum);
-}
-
 void LQSlider::moveTo(double fraction) {
-    const double before = current;
-    setValue(minimum + (maximum - minimum) * std::clamp(fraction, 0.0, 1.0));
-    if (current != before)
-        emit valueChanged(current);
+    const double before = value();
+    setValue(valueAt(fraction));
+    if (value() != before)
+        emit valueChanged(value());
 }
 
 void LQSlider::paintEvent(QPaintEvent*) {
@@ -99,16 +75,7 @@ void LQSlider::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void LQSlider::wheelEvent(QWheelEvent* event) {
-    moveTo(fraction() + event->angleDelta().y() / 120.0 * 0.05);
-    emit released();
-}
-
-void LQSlider::keyPressEvent(QKeyEvent* event) {
-    const auto moved = lqFractionAfterKey(event->key(), fraction());
-    if (!moved)
-        return QWidget::keyPressEvent(event);
-    moveTo(*moved);
-    emit released();
+    moveByUser(fraction() + event->angleDelta().y() / 120.0 * 0.05);
 }
 
 void LQSlider::changeEvent(QEvent* event) {

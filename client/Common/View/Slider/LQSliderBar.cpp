@@ -18,27 +18,15 @@ void call(const std::function<void()>& block) {
 }
 } // namespace
 
-LQSliderBar::LQSliderBar(QWidget* parent) : QWidget(parent) {
-    setFocusPolicy(Qt::TabFocus);
-}
+LQSliderBar::LQSliderBar(QWidget* parent) : SliderBase(parent) {}
 
 void LQSliderBar::setValue(double value) {
-    previous = current;
-    current = std::min(std::max(value, minimum), maximum);
-    placeIndicator();
-    update();
+    previous = this->value();
+    SliderBase::setValue(value);
 }
 
-void LQSliderBar::setMinValue(double value) {
-    minimum = value;
-    placeIndicator();
-    update();
-}
-
-void LQSliderBar::setMaxValue(double value) {
-    maximum = value;
-    placeIndicator();
-    update();
+void LQSliderBar::userDidRelease() {
+    call(endTouch);
 }
 
 void LQSliderBar::setIndicatorView(QWidget* view) {
@@ -80,10 +68,6 @@ QSize LQSliderBar::sizeHint() const {
 
 SliderTrack LQSliderBar::track() const {
     return {double(width()), double(indicator ? indicator->width() : 0), stickPosition};
-}
-
-void LQSliderBar::setFraction(double fraction) {
-    setValue(minimum + (maximum - minimum) * fraction);
 }
 
 void LQSliderBar::placeIndicator() {
@@ -134,7 +118,7 @@ void LQSliderBar::mouseMoveEvent(QMouseEvent* event) {
         grip = pressedAt.x() - track().knobLeft(fraction());
         call(beginTouch);
     }
-    setFraction(track().fractionAt(x - grip));
+    moveTo(track().fractionAt(x - grip));
     call(moveTouch);
 }
 
@@ -148,23 +132,6 @@ void LQSliderBar::mouseReleaseEvent(QMouseEvent* event) {
         highlighted = false;
     } else if (ended == Press::Track && rect().contains(at.toPoint()) &&
                (at - pressedAt).manhattanLength() < QApplication::startDragDistance()) {
-        setFraction(std::clamp(at.x() / std::max(1, width()), 0.0, 1.0));
-        call(endTouch);
+        moveByUser(at.x() / std::max(1, width()));
     }
-}
-
-void LQSliderBar::keyPressEvent(QKeyEvent* event) {
-    const auto moved = lqFractionAfterKey(event->key(), fraction());
-    if (!moved)
-        return QWidget::keyPressEvent(event);
-    setFraction(*moved);
-    call(endTouch);
-}
-
-void LQSliderBar::focusInEvent(QFocusEvent*) {
-    update();
-}
-
-void LQSliderBar::focusOutEvent(QFocusEvent*) {
-    update();
 }

@@ -36,11 +36,24 @@ LineEdit::LineEdit(QWidget* parent) : QLineEdit(parent), caret(new Caret(this)) 
         if (hasFocus())
             caret->show();
     });
-    connect(this, &QLineEdit::textChanged, this, [this](const QString& text) {
-        // The dots that stand for a password are as large as the font's Chinese letters.
-        if (echoMode() == Password)
-            setFont(text.isEmpty() ? LQStyle::currentStyle()->F12 : LQStyle::currentStyle()->F8);
+    connect(this, &QLineEdit::textChanged, this, [this] {
+        fitFont();
+        // Outside editing a long text shows how it begins.
+        if (!hasFocus())
+            setCursorPosition(0);
     });
+}
+
+void LineEdit::setHidesText(bool hides) {
+    setEchoMode(hides ? Password : Normal);
+    fitFont();
+}
+
+void LineEdit::fitFont() {
+    // The dots that stand for a password are as large as the font's Chinese letters.
+    const int pixels = echoMode() == Password && !text().isEmpty() ? 8 : 12;
+    if (font().pixelSize() != pixels)
+        setFont(LQStyle::fontWithSize(pixels));
 }
 
 void LineEdit::setColor(QPalette::ColorRole role, const QColor& color) {
@@ -73,6 +86,9 @@ void LineEdit::paintEvent(QPaintEvent* event) {
 
 void LineEdit::focusInEvent(QFocusEvent* event) {
     QLineEdit::focusInEvent(event);
+    // Given the keyboard by the program, typing goes on where the text ends.
+    if (event->reason() == Qt::OtherFocusReason)
+        end(false);
     caret->show();
     if (!std::exchange(editing, true))
         emit editingBegan();

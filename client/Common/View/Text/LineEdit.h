@@ -14,6 +14,7 @@ public:
     void setTextColor(const QColor& color);
     void setPlaceholderColor(const QColor& color);
     void setCaretColor(const QColor& color);
+    void setHidesText(bool hides); // as a password
 
 signals:
     void editingBegan();
@@ -26,6 +27,7 @@ protected:
 
 private:
     void setColor(QPalette::ColorRole role, const QColor& color);
+    void fitFont();
 
     Caret* caret;
     bool editing = false;

@@ -2,6 +2,7 @@
 #include "View/Section/LQSectionHeaderView.h"
 #include "View/Section/LQTableView.h"
 
+#include <QAccessible>
 #include <QDropEvent>
 #include <QMimeData>
 #include <QPushButton>
@@ -133,6 +134,16 @@ TEST_F(TableViewTest, movesOneHighlightWithTheKeysAndChoosesWithReturn) {
     EXPECT_THAT(selected, ElementsAre(LQIndexPath{0, 99}));
     table.reloadData();
     EXPECT_EQ(table.indexPathForHighlightedRow(), std::nullopt);
+}
+
+TEST_F(TableViewTest, isAListOfNamedItemsToAssistiveTools) {
+    show({3});
+    QAccessibleInterface* row = QAccessible::queryAccessibleInterface(table.cellForIndexPath({0, 1}));
+    EXPECT_EQ(row->role(), QAccessible::ListItem);
+    EXPECT_EQ(row->text(QAccessible::Name), "0.1");
+    click(middleOf({0, 1}));
+    EXPECT_TRUE(row->state().selected);
+    EXPECT_EQ(QAccessible::queryAccessibleInterface(&table)->role(), QAccessible::List);
 }
 
 TEST_F(TableViewTest, highlightsTheRowUnderThePointer) {
