@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstring>
 #include <gmock/gmock.h>
+#include <random>
 
 namespace {
 
@@ -337,6 +338,42 @@ TEST(Player, AChangedEffectIsHeardAtOnce) {
     EXPECT_LT(changed - before, 44100 * 2 / 2); // half a second; 0.1 s with time
     const size_t last = heard.size() - 4410 * 2;
     EXPECT_TRUE(std::equal(heard.begin() + ptrdiff_t(last), heard.end(), samples.begin() + ptrdiff_t(last)));
+}
+
+// Cut or torn anywhere, a song comes to its end or fails, but it always says so.
+TEST(Player, DamagedSongsEnd) {
+    const auto listener = Listener::make();
+    listener->device->speed = 1e6;
+    listener->device->patient = true;
+    listener->device->burst = 4410;
+    const std::string damaged = test::scratchFolder() / "damaged";
+    std::mt19937 random(7);
+    for (const char* name : {"song.wav", "song.mp3", "song.m4a", "song.aac", "song.flac"}) {
+        const std::string whole = test::readFile(test::soundFile(name, "", 2));
+        for (int round = 0; round < 12; ++round) {
+            SCOPED_TRACE(std::string(name) + " round " + std::to_string(round));
+            std::string bytes = whole.substr(0, round % 2 ? whole.size() : random() % whole.size());
+            for (int i = 0; i < round && !bytes.empty(); ++i)
+                bytes[random() % std::min<size_t>(bytes.size(), round % 3 ? bytes.size() : 512)] =
+                    char(random());
+            test::writeFile(damaged, bytes);
+            listener->events.clear();
+            listener->player->playWithUrl(damaged, 0);
+            const auto ended = [&] {
+                return std::ranges::any_of(listener->events, [](const KWMsgObject& event) {
+                    return event.iMsg == player_message::completed || event.iMsg == player_message::error;
+                });
+            };
+            bool started = false;
+            for (const auto begin = std::chrono::steady_clock::now();
+                 !ended() && std::chrono::steady_clock::now() - begin < 10s;) {
+                listener->runFor(1ms);
+                if (!started && listener->player->getPlayStatus() == prepared)
+                    started = listener->player->start() == 0;
+            }
+            ASSERT_TRUE(ended());
+        }
+    }
 }
 
 } // namespace
