@@ -22,6 +22,9 @@ struct KWAudioCodecAPI {
     int32_t (*Uninit)(void* handle) = nullptr;
 };
 
+// Ceiling of the output's sample rate, Hz. Decoders that can choose read it when they are made.
+inline uint32_t gMaxOutPutSamplerate = 48000;
+
 namespace codec_param {
 inline constexpr uint32_t format = 0x2000001;       // KWAudioFormat
 inline constexpr uint32_t sampleRate = 0x2000002;   // uint32_t, Hz

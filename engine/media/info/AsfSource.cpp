@@ -44,6 +44,17 @@ void takeEncoderOptions(KWWmaHeader& header, std::vector<uint8_t> extension) {
     }
 }
 
+// When the first sound that a decoder can make of this packet starts; none when
+// the stream has nothing in it. A payload that continues an object has that
+// object's time, which is earlier: one that starts an object goes before.
+std::optional<int64_t> presentationTime(std::span<const uint8_t> packet, uint32_t streamNumber) {
+    const std::vector<AsfPayload> payloads = asfPayloads(packet, streamNumber);
+    if (payloads.empty())
+        return {};
+    const auto starting = std::ranges::find(payloads, 0U, &AsfPayload::offset);
+    return (starting != payloads.end() ? *starting : payloads.front()).timeMs;
+}
+
 } // namespace
 
 MediaSource::Opened AsfSource::open(std::unique_ptr<DataReader> reader, int64_t start) {
@@ -146,7 +157,7 @@ int32_t AsfSource::readPacket(int64_t index) {
         return source_result::ended;
     if (count != int32_t(packetSize_))
         return source_result::cannotOpen;
-    const std::optional<int64_t> time = asfPresentationTime(packet_, streamNumber_);
+    const std::optional<int64_t> time = presentationTime(packet_, streamNumber_);
     packetTime_ = time ? std::max<int64_t>(0, *time - preroll_) : -1;
     return 0;
 }

@@ -118,7 +118,8 @@ int32_t CKWAudioDecode::take(std::vector<int16_t>& samples) {
     locate();
     if (code == cannotContinue)
         return ended;
-    if (code != ok || output.size <= 0 || frameSize(format) == 0)
+    const bool hasSound = code == ok || code == outputTooSmall; // that gives what fits, if anything
+    if (!hasSound || output.size <= 0 || frameSize(format) == 0)
         return ok;
 
     const int64_t first = next_;
