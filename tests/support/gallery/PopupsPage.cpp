@@ -9,16 +9,23 @@
 #include <QCoreApplication>
 #include <QPainter>
 #include <QTimer>
+#include <QUuid>
 
 namespace {
 
 // Shows in the page what lives in a window of its own.
 class Snapshot : public QWidget, public LQStyledView {
 public:
-    explicit Snapshot(QWidget* popup) : popup(popup) { setMinimumSize(popup->sizeHint().expandedTo({1, 1})); }
+    explicit Snapshot(QWidget* popup, std::function<void()> open = {}) : popup(popup), open(std::move(open)) {
+        setMinimumSize(popup->sizeHint().expandedTo({1, 1}));
+    }
     void viewDidChangeStyle() override { QTimer::singleShot(50, this, qOverload<>(&QWidget::update)); }
 
 protected:
+    void showEvent(QShowEvent*) override {
+        if (open)
+            QTimer::singleShot(20, this, open);
+    }
     void paintEvent(QPaintEvent*) override {
         const QPixmap picture = popup->grab();
         QPainter(this).drawPixmap(0, 0, picture);
@@ -26,6 +33,7 @@ protected:
 
 private:
     QWidget* popup;
+    std::function<void()> open;
 };
 
 LQMenu* makeMenu(bool dropDown, QWidget* parent) {
@@ -61,8 +69,7 @@ LQMenu* makeMenu(bool dropDown, QWidget* parent) {
 template <class Popover>
 Snapshot* opened(Popover* popover, QWidget* button, Qt::Edge edge) {
     QObject::connect(button, &QObject::destroyed, popover, &QObject::deleteLater);
-    QTimer::singleShot(20, button, [=] { popover->showRelativeToRect(button->rect(), button, edge); });
-    return new Snapshot(popover);
+    return new Snapshot(popover, [=] { popover->showRelativeToRect(button->rect(), button, edge); });
 }
 
 const GalleryPage popups("popups", [](GalleryRows& rows) {
@@ -71,7 +78,8 @@ const GalleryPage popups("popups", [](GalleryRows& rows) {
     rows.add("Popovers", {button});
     auto* const popover = new LQPopover;
     popover->setContentView(sized(220, 90, new LQPrimaryLabel("  A popover 弹出窗口")));
-    auto* const guide = new LQGuidePopover(QCoreApplication::applicationVersion(), "gallery");
+    auto* const guide =
+        new LQGuidePopover(QCoreApplication::applicationVersion(), QUuid::createUuid().toString());
     guide->setTips("设置在这里哦~");
     rows.add("below and beside", {sized(240, 110, opened(popover, button, Qt::BottomEdge)),
                                   sized(160, 60, opened(guide, button, Qt::RightEdge))});

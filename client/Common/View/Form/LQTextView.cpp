@@ -7,15 +7,16 @@
 
 #include <QFocusEvent>
 #include <QPainter>
-#include <QPlainTextEdit>
 #include <QSignalBlocker>
+#include <QTextEdit>
 
 // With the kit's caret in place of Qt's.
-class TextEdit : public QPlainTextEdit {
+class TextEdit : public QTextEdit {
 public:
-    explicit TextEdit(QWidget* parent) : QPlainTextEdit(parent), caret(new Caret(viewport())) {
+    explicit TextEdit(QWidget* parent) : QTextEdit(parent), caret(new Caret(viewport())) {
         setCursorWidth(0);
-        connect(this, &QPlainTextEdit::cursorPositionChanged, caret, [this] {
+        setAcceptRichText(false);
+        connect(this, &QTextEdit::cursorPositionChanged, caret, [this] {
             if (hasFocus())
                 caret->show();
         });
@@ -24,16 +25,16 @@ public:
 
 protected:
     void paintEvent(QPaintEvent* event) override {
-        QPlainTextEdit::paintEvent(event);
+        QTextEdit::paintEvent(event);
         if (!textCursor().hasSelection())
             caret->paint(cursorRect());
     }
     void focusInEvent(QFocusEvent* event) override {
-        QPlainTextEdit::focusInEvent(event);
+        QTextEdit::focusInEvent(event);
         caret->show();
     }
     void focusOutEvent(QFocusEvent* event) override {
-        QPlainTextEdit::focusOutEvent(event);
+        QTextEdit::focusOutEvent(event);
         caret->hide();
     }
 };
@@ -49,7 +50,7 @@ LQTextView::LQTextView(QWidget* parent) : QWidget(parent), edit(new TextEdit(thi
     new LQScroller(edit);
     setFocusProxy(edit);
     colorText();
-    connect(edit, &QPlainTextEdit::textChanged, this, [this] { post(LQInputValueDidChangeNotification); });
+    connect(edit, &QTextEdit::textChanged, this, [this] { post(LQInputValueDidChangeNotification); });
 }
 
 void LQTextView::post(const QString& notification) {

@@ -125,9 +125,13 @@ constexpr bool complete(SbrCodebook book) {
         space += 1u << (longest - codeword.bits);
     }
     const int lowest = std::ranges::min(book, {}, &SbrCodeword::symbol).symbol;
-    for (size_t i = 0; i < book.size(); ++i)
-        if (std::ranges::count(book, lowest + static_cast<int>(i), &SbrCodeword::symbol) != 1)
+    std::array<bool, 128> used{};
+    for (const SbrCodeword& codeword : book) {
+        const auto place = static_cast<size_t>(codeword.symbol - lowest);
+        if (place >= book.size() || used[place])
             return false;
+        used[place] = true;
+    }
     return space == 1u << longest;
 }
 

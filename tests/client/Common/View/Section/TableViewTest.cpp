@@ -155,6 +155,27 @@ TEST_F(TableViewTest, highlightsTheRowUnderThePointer) {
     EXPECT_TRUE(table.cellForIndexPath({0, 12})->textLabel()->isHighlighted());
 }
 
+TEST_F(TableViewTest, glidesWithAWheelAndMovesAtOnceWithATouchpad) {
+    show({100});
+    QScrollBar* bar = table.verticalScrollBar();
+    const auto turn = [&](int angle) {
+        // Over a cell: the event has to find its way up.
+        QWheelEvent wheel({20, 10}, table.mapToGlobal(QPoint(20, 10)), {}, {0, angle}, {}, {},
+                          Qt::NoScrollPhase, false);
+        QSpontaneKeyEvent::setSpontaneous(&wheel);
+        qApp->notify(table.cellForIndexPath({0, 0}), &wheel);
+    };
+    turn(-20);
+    EXPECT_GT(bar->value(), 0);
+    const int once = bar->value();
+    turn(-20);
+    EXPECT_EQ(bar->value(), 2 * once);
+    turn(-120);
+    turn(-120);
+    EXPECT_LT(bar->value(), 4 * once);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return bar->value() == 14 * once; }));
+}
+
 TEST_F(TableViewTest, reloadsSingleRowsAndSurvivesAnOwnerThatIsGone) {
     show({5, 5});
     table.cellForIndexPath({1, 0})->textLabel()->setText("stale");
@@ -164,6 +185,9 @@ TEST_F(TableViewTest, reloadsSingleRowsAndSurvivesAnOwnerThatIsGone) {
     table.cellForIndexPath({0, 3})->textLabel()->setText("stale");
     table.reloadSections({0});
     EXPECT_EQ(table.cellForIndexPath({0, 3})->textLabel()->text(), "0.3");
+    EXPECT_GT(table.cellForIndexPath({0, 3})->x(), 0); // on its way in
+    EXPECT_EQ(table.cellForIndexPath({1, 0})->x(), 0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return table.cellForIndexPath({0, 3})->x() == 0; }));
 
     LQTableView orphan;
     auto gone = std::make_unique<QObject>();
