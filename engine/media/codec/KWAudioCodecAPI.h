@@ -11,7 +11,8 @@ namespace tonvale {
 // Order of calls: Init; SetParam(codecHeader) when the parser has one; then
 // SetInputData and GetOutputData in turns, GetOutputData until it answers
 // needMoreInput. Input bytes are not copied: they stay valid and unchanged
-// until then. A seek is SetParam(flush, 1). All on one thread at a time.
+// until then. An empty input at the stream's end brings out the sound that a
+// codec still holds back. A seek is SetParam(flush, 1). All on one thread at a time.
 struct KWAudioCodecAPI {
     int32_t (*Init)(void** handle) = nullptr;
     int32_t (*SetInputData)(void* handle, KWBuffer* input) = nullptr;

@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <new>
+#include <utility>
 
 namespace tonvale {
 namespace {
@@ -47,6 +48,8 @@ uint8_t* LibraryCodec::newPacket(size_t size) {
 }
 
 bool LibraryCodec::send() {
+    if (std::exchange(finished_, false)) // or it takes nothing any more
+        avcodec_flush_buffers(context_.get());
     const int code = checked(avcodec_send_packet(context_.get(), packet_.get()));
     if (code == AVERROR(EAGAIN))
         return false;
@@ -61,9 +64,15 @@ const AVFrame* LibraryCodec::receive() {
     return code == 0 ? frame_.get() : nullptr;
 }
 
+void LibraryCodec::finish() {
+    if (open_ && !std::exchange(finished_, true))
+        avcodec_send_packet(context_.get(), nullptr);
+}
+
 void LibraryCodec::flush() {
     if (!open_)
         return;
+    finished_ = false;
     av_packet_unref(packet_.get());
     avcodec_flush_buffers(context_.get());
 }

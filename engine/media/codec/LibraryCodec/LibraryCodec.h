@@ -30,7 +30,8 @@ public:
     [[nodiscard]] const AVFrame* receive(); // holds until the next call; null: none
     bool failed() const { return failed_; } // the last packet was damaged
 
-    void flush(); // after a seek
+    void finish(); // no more packets: what the codec holds back can be received
+    void flush();  // after a seek
 
 private:
     struct Release {
@@ -43,6 +44,7 @@ private:
     std::unique_ptr<AVFrame, Release> frame_;
     bool open_ = false;
     bool failed_ = false;
+    bool finished_ = false;
 };
 
 // The context's copy of a codec's configuration.

@@ -56,6 +56,8 @@ public:
     int32_t setInputData(const KWBuffer& input) override {
         payloads_ = asfPayloads({input.data, static_cast<size_t>(input.size)}, streamNumber_);
         next_ = 0;
+        if (input.size == 0)
+            codec_.finish();
         return codec_result::ok;
     }
 
@@ -108,6 +110,7 @@ private:
         const std::vector<uint8_t> extension = extensionOf(header);
         setExtraData(*context, extension.data(), extension.size());
         context->codec_tag = header.formatTag;
+        context->flags2 |= AV_CODEC_FLAG2_SKIP_MANUAL; // the source knows what to skip, also after a seek
         context->sample_rate = static_cast<int>(header.sampleRate);
         context->bit_rate = header.bitRate;
         context->block_align = static_cast<int>(header.blockAlign);

@@ -1,10 +1,9 @@
+#include "AmrTone.h"
 #include "CodecDriver.h"
 #include "FuzzDecoder.h"
 
 #include <gtest/gtest.h>
-#include <opencore-amrnb/interf_enc.h>
 
-#include <cmath>
 #include <numbers>
 
 namespace tonvale::test {
@@ -12,22 +11,6 @@ namespace {
 
 constexpr auto getter = kwGetAMRDecAPI;
 constexpr size_t storedSizes[] = {13, 14, 16, 18, 20, 21, 27, 32};
-
-// A tone of 400 Hz, encoded at one of the eight rates.
-std::vector<Bytes> tone(int mode, int frames) {
-    void* encoder = Encoder_Interface_init(0);
-    std::vector<Bytes> result;
-    for (int frame = 0; frame < frames; ++frame) {
-        short samples[160];
-        for (int i = 0; i < 160; ++i)
-            samples[i] = static_cast<short>(8000 * std::sin((frame * 160 + i) * 0.1 * std::numbers::pi));
-        Bytes& bytes = result.emplace_back(32);
-        bytes.resize(static_cast<size_t>(
-            Encoder_Interface_Encode(encoder, static_cast<Mode>(mode), samples, bytes.data(), 0)));
-    }
-    Encoder_Interface_exit(encoder);
-    return result;
-}
 
 double level(const Bytes& sound) {
     return rmsDifference(sound, Bytes(sound.size()));
@@ -38,7 +21,7 @@ TEST(AMR, DecodesEveryRate) {
         SCOPED_TRACE(mode);
         CodecDriver decoder(getter);
         Output output;
-        for (const Bytes& frame : tone(mode, 20)) {
+        for (const Bytes& frame : amrTone(mode, 20)) {
             ASSERT_EQ(frame.size(), storedSizes[mode]);
             decoder.give(frame);
             output = decoder.take();
@@ -52,7 +35,7 @@ TEST(AMR, DecodesEveryRate) {
 
 TEST(AMR, KeepsAFrameForWhichThereIsNoRoom) {
     CodecDriver decoder(getter);
-    decoder.give(tone(7, 1)[0]);
+    decoder.give(amrTone(7, 1)[0]);
     EXPECT_EQ(decoder.take(319).result, codec_result::outputTooSmall);
     EXPECT_EQ(decoder.take(320).result, 0);
 }
@@ -76,7 +59,7 @@ TEST(AMR, OutlivesDamage) {
     std::mt19937 random(7);
     int frames = 0;
     for (int round = 0; round < 100; ++round) {
-        std::vector<Bytes> inputs = tone(round % 8, 20);
+        std::vector<Bytes> inputs = amrTone(round % 8, 20);
         for (Bytes& input : inputs)
             input = fuzz::damaged(input, random);
         frames += fuzz::drive(getter, inputs);

@@ -43,7 +43,7 @@ TEST(APE, GivesTheSourceIn16Bits) {
     for (const Case& c :
          {Case{"stereo16.ape", 16, 2}, Case{"stereo24.ape", 24, 2}, Case{"mono8.ape", 8, 1}}) {
         SCOPED_TRACE(c.name);
-        const Stream stream = readStream(std::string(SONGS) + c.name);
+        const Stream stream = readStream(std::string(APE_SONGS) + c.name);
         CodecDriver decoder(getter, stream.audio());
         EXPECT_EQ(decoder.format(), (KWAudioFormat{44100, static_cast<uint32_t>(c.channels), 16}));
         const Bytes expected = sound(c.bits, c.channels);
@@ -58,7 +58,7 @@ TEST(APE, GivesTheSourceIn16Bits) {
 }
 
 TEST(APE, KeepsAChunkForWhichThereIsNoRoom) {
-    const Stream stream = readStream(SONGS "stereo16.ape");
+    const Stream stream = readStream(APE_SONGS "stereo16.ape");
     CodecDriver decoder(getter, stream.audio());
     decoder.give(stream.frames[0]);
     const Output full = decoder.take(4096), more = decoder.take(4097);
@@ -70,7 +70,7 @@ TEST(APE, KeepsAChunkForWhichThereIsNoRoom) {
 }
 
 TEST(APE, TellsOfADamagedFrameAndDecodesTheNext) {
-    const Stream stream = readStream(SONGS "stereo16.ape");
+    const Stream stream = readStream(APE_SONGS "stereo16.ape");
     const Bytes expected = sound(16, 2);
     int crcErrors = 0;
     for (const size_t place : {size_t{2}, size_t{100}, size_t{20000}, stream.frames[0].data.size() - 8}) {
@@ -87,8 +87,8 @@ TEST(APE, TellsOfADamagedFrameAndDecodesTheNext) {
 }
 
 TEST(APE, OutlivesDamage) {
-    EXPECT_GT(driveDamaged(getter, readStream(SONGS "stereo16.ape"), 10), 200);
-    EXPECT_GT(driveDamaged(getter, readStream(SONGS "stereo24.ape"), 10), 200);
+    EXPECT_GT(driveDamaged(getter, readStream(APE_SONGS "stereo16.ape"), 10), 200);
+    EXPECT_GT(driveDamaged(getter, readStream(APE_SONGS "stereo24.ape"), 10), 200);
 }
 
 } // namespace

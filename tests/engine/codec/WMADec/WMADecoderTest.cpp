@@ -12,6 +12,15 @@ Stream wmaStream(const std::string& name, const std::string& arguments) {
     return readStream(::test::soundFile(name, arguments, 3));
 }
 
+// To the end, and without the delay that the source tells of.
+Bytes wholeSong(CodecDriver& decoder, const Stream& stream) {
+    std::vector<MediaFrame> frames = stream.frames;
+    frames.emplace_back(); // nothing: the end
+    const Bytes sound = decoder.decode(frames, 1000);
+    const size_t delay = stream.audio().skipFrames * decoder.format().channels * 2;
+    return {sound.begin() + static_cast<std::ptrdiff_t>(delay), sound.end()};
+}
+
 TEST(WMA, SoundsAsTheOracleHasIt) {
     struct Case {
         const char* name;
@@ -24,11 +33,10 @@ TEST(WMA, SoundsAsTheOracleHasIt) {
         const Stream stream = wmaStream(c.name, c.arguments);
         CodecDriver decoder(getter, stream.audio());
         EXPECT_EQ(decoder.format(), (KWAudioFormat{44100, c.channels, 16}));
-        const Bytes sound = decoder.decode(stream.frames, 1000);
         const Bytes expected = decodeWithOracle(::test::soundFile(c.name), "-f s16le");
+        EXPECT_TRUE(wholeSong(decoder, stream) == expected);
         EXPECT_TRUE(decoder.failures.empty());
-        EXPECT_GT(sound.size(), 2.9 * 44100 * 2 * c.channels);
-        EXPECT_LT(rmsDifference(sound, expected), 0.1);
+        EXPECT_TRUE(wholeSong(decoder, stream) == expected); // again, though it has ended
     }
 }
 
@@ -38,9 +46,7 @@ TEST(WMA, FindsItsStreamAmongOthers) {
         "film.wma", "-f lavfi -i testsrc=s=160x120:r=25 -c:v wmv2 -b:v 500k -c:a wmav2 -shortest -f asf", 3);
     const Stream stream = readStream(path);
     CodecDriver decoder(getter, stream.audio());
-    const Bytes sound = decoder.decode(stream.frames);
-    EXPECT_GT(sound.size(), 2.9 * 44100 * 4);
-    EXPECT_LT(rmsDifference(sound, decodeWithOracle(path, "-vn -f s16le")), 0.1);
+    EXPECT_TRUE(wholeSong(decoder, stream) == decodeWithOracle(path, "-vn -f s16le"));
 }
 
 TEST(WMA, GoesOnBehindALostPacket) {
