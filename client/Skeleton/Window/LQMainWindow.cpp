@@ -1,0 +1,213 @@
+#include "LQMainWindow.h"
+
+#include "LQDragDropView.h"
+#include "Style/LQStyle.h"
+#include "View/Base/LQView.h"
+#include "WindowEffects.h"
+
+#include <QDragEnterEvent>
+#include <QMimeData>
+#include <QPainter>
+#include <QPainterPath>
+#include <QWindow>
+
+namespace {
+
+constexpr QSize leastSize{944, 670};
+constexpr QSize firstSize{1080, 740};
+constexpr double grip = 5;        // how near the edge the pointer resizes
+constexpr double cornerGrip = 12; // corners are hard to hit
+
+} // namespace
+
+// Lies over everything, but only along the window's edge: cuts the corners out
+// of whatever was drawn there and parts the window from what lies behind it.
+class WindowEdge : public QWidget, public LQStyledView {
+public:
+    WindowEdge(QWidget* window, bool seeThrough) : QWidget(window), seeThrough(seeThrough) {
+        setAttribute(Qt::WA_TransparentForMouseEvents);
+    }
+
+    void setShape(QSize size, double cornerRadius) {
+        radius = cornerRadius;
+        resize(size);
+        const int corner = int(std::ceil(radius)) + 1;
+        QRegion region = QRegion(rect()) - rect().adjusted(1, 1, -1, -1);
+        for (const QPoint& at : {rect().topLeft(), rect().topRight() - QPoint(corner - 1, 0),
+                                 rect().bottomLeft() - QPoint(0, corner - 1),
+                                 rect().bottomRight() - QPoint(corner - 1, corner - 1)})
+            region += QRect(at, QSize(corner, corner));
+        setMask(region);
+        update();
+    }
+
+    void viewDidChangeStyle() override { update(); }
+
+protected:
+    void paintEvent(QPaintEvent*) override {
+        const auto style = LQStyle::currentStyle();
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        if (seeThrough && radius > 0) {
+            QPainterPath outside;
+            outside.addRect(rect());
+            QPainterPath inside;
+            inside.addRoundedRect(rect(), radius, radius);
+            painter.setCompositionMode(QPainter::CompositionMode_DestinationOut);
+            painter.fillPath(outside - inside, Qt::black);
+            painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+        }
+        painter.setPen(style->isNight ? QColor(255, 255, 255, 30) : QColor(0, 0, 0, 36));
+        painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+    }
+
+private:
+    const bool seeThrough;
+    double radius = 0;
+};
+
+LQMainWindow::LQMainWindow()
+    : seeThrough(platform::canSeeThroughWindows()), dropView(new LQDragDropView(this)),
+      edge(new WindowEdge(this, seeThrough)) {
+    setWindowFlags(Qt::Window | Qt::FramelessWindowHint);
+    setAttribute(Qt::WA_TranslucentBackground, seeThrough);
+    setAcceptDrops(true);
+    setMinimumSize(leastSize);
+    resize(firstSize);
+    connect(dropView, &LQDragDropView::fileDropped, this, &LQMainWindow::fileDropped);
+}
+
+void LQMainWindow::setContentView(QWidget* view) {
+    if (content == view)
+        return;
+    if (content)
+        content->hide();
+    content = view;
+    content->setParent(this);
+    content->setGeometry(rect());
+    content->show();
+    edge->raise();
+}
+
+void LQMainWindow::makeKeyAndOrderFront() {
+    setWindowState(windowState() & ~Qt::WindowMinimized);
+    show();
+    raise();
+    activateWindow();
+}
+
+void LQMainWindow::showEvent(QShowEvent* event) {
+    QWidget::showEvent(event);
+    // The edges are under the content: only the native window sees every move there.
+    windowHandle()->installEventFilter(this);
+}
+
+void LQMainWindow::changeEvent(QEvent* event) {
+    QWidget::changeEvent(event);
+    if (event->type() != QEvent::WindowStateChange)
+        return;
+    const bool before = static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowFullScreen;
+    if (before != isFullScreen())
+        emit(this->*(before ? &LQMainWindow::willExitFullScreen : &LQMainWindow::willEnterFullScreen))();
+    resizeEvent(nullptr);
+}
+
+void LQMainWindow::resizeEvent(QResizeEvent*) {
+    if (content)
+        content->setGeometry(rect());
+    edge->setVisible(!fillsScreen());
+    edge->setShape(size(), cornerRadius());
+    if (seeThrough)
+        return;
+    QPainterPath shape;
+    shape.addRoundedRect(rect(), cornerRadius(), cornerRadius());
+    setMask(QRegion(shape.toFillPolygon().toPolygon()));
+}
+
+void LQMainWindow::closeEvent(QCloseEvent* event) {
+    QWidget::closeEvent(event);
+    emit closed();
+}
+
+void LQMainWindow::paintEvent(QPaintEvent*) {
+    if (!std::exchange(painted, true)) // the children still have to, before it all goes to the screen
+        QMetaObject::invokeMethod(this, &LQMainWindow::firstPainted, Qt::QueuedConnection);
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(LQStyle::currentStyle()->CC1);
+    painter.drawRoundedRect(rect(), cornerRadius(), cornerRadius());
+}
+
+void LQMainWindow::mousePressEvent(QMouseEvent* event) {
+    const auto* const view = qobject_cast<const LQView*>(childAt(event->position().toPoint()));
+    if (event->button() == Qt::LeftButton && (!view || view->mouseDownCanMoveWindow()))
+        windowHandle()->startSystemMove();
+}
+
+void LQMainWindow::mouseDoubleClickEvent(QMouseEvent* event) {
+    if (event->button() == Qt::LeftButton && !isFullScreen())
+        setWindowState(windowState() ^ Qt::WindowMaximized);
+}
+
+Qt::Edges LQMainWindow::edgesAt(const QPointF& at) const {
+    if (fillsScreen())
+        return {};
+    const auto near = [&](double reach) {
+        Qt::Edges edges;
+        edges.setFlag(Qt::LeftEdge, at.x() < reach);
+        edges.setFlag(Qt::RightEdge, at.x() >= width() - reach);
+        edges.setFlag(Qt::TopEdge, at.y() < reach);
+        edges.setFlag(Qt::BottomEdge, at.y() >= height() - reach);
+        return edges;
+    };
+    return near(grip) ? near(cornerGrip) : Qt::Edges();
+}
+
+bool LQMainWindow::eventFilter(QObject* watched, QEvent* event) {
+    if (watched != windowHandle())
+        return false;
+    switch (event->type()) {
+    case QEvent::MouseMove:
+        if (!static_cast<QMouseEvent*>(event)->buttons())
+            showResizeCursor(edgesAt(static_cast<QMouseEvent*>(event)->position()));
+        break;
+    case QEvent::Leave:
+        showResizeCursor({});
+        break;
+    case QEvent::MouseButtonPress: {
+        const auto* const press = static_cast<QMouseEvent*>(event);
+        const Qt::Edges edges = edgesAt(press->position());
+        return press->button() == Qt::LeftButton && edges && windowHandle()->startSystemResize(edges);
+    }
+    default:
+        break;
+    }
+    return false;
+}
+
+void LQMainWindow::showResizeCursor(Qt::Edges edges) {
+    const Qt::Edges before = std::exchange(cursorEdges, edges);
+    if (before == edges)
+        return;
+    if (before)
+        QGuiApplication::restoreOverrideCursor();
+    if (!edges)
+        return;
+    const bool sideways = edges & (Qt::LeftEdge | Qt::RightEdge),
+               upright = edges & (Qt::TopEdge | Qt::BottomEdge);
+    const bool falling = edges == (Qt::LeftEdge | Qt::TopEdge) || edges == (Qt::RightEdge | Qt::BottomEdge);
+    QGuiApplication::setOverrideCursor(!upright    ? Qt::SizeHorCursor
+                                       : !sideways ? Qt::SizeVerCursor
+                                       : falling   ? Qt::SizeFDiagCursor
+                                                   : Qt::SizeBDiagCursor);
+}
+
+void LQMainWindow::dragEnterEvent(QDragEnterEvent* event) {
+    if (LQDragDropView::draggedFile(event->mimeData()).isNull())
+        return;
+    event->acceptProposedAction();
+    dropView->setGeometry(rect());
+    dropView->raise();
+    dropView->show();
+}
