@@ -7,6 +7,7 @@
 
 #include <QDragEnterEvent>
 #include <QMimeData>
+#include <QOpenGLWidget>
 #include <QPainter>
 #include <QPainterPath>
 #include <QWindow>
@@ -74,6 +75,10 @@ LQMainWindow::LQMainWindow()
     setAcceptDrops(true);
     setMinimumSize(leastSize);
     resize(firstSize);
+    // A window that gets its first page later would vanish for a moment: Qt then
+    // replaces it by one that pages can be drawn in. With this child it is one
+    // from the start.
+    (new QOpenGLWidget(this))->hide();
     connect(dropView, &LQDragDropView::fileDropped, this, &LQMainWindow::fileDropped);
 }
 
