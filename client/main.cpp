@@ -35,7 +35,6 @@ int main(int argc, char** argv) {
     // Tool windows are placed beside their parent, which Wayland refuses.
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM") && qEnvironmentVariableIsSet("DISPLAY"))
         qputenv("QT_QPA_PLATFORM", "xcb");
-    QApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // the page engine's condition
     WebProfile::prepare();
     QApplication application(argc, argv);
     QApplication::setApplicationName(QStringLiteral("PeloraMac"));

@@ -61,10 +61,35 @@ AppDelegate::AppDelegate()
     connect(&m_remoteCommands.remote(), &platform::MediaRemote::quitRequested, qApp, &QApplication::quit);
     connect(&m_window, &LQMainWindow::fileDropped, this, [this](const QString& file) { openFiles({file}); });
     connect(&m_window, &LQMainWindow::closed, this, &AppDelegate::windowClosed);
+    for (const QString& change : {LQPlayItemChangedNotification, u"LQFavoriteSongDidChangeNotification"_s})
+        platform::NotificationCenter::defaultCenter().addObserver(this, change,
+                                                                  [this](const auto&) { refreshFavorite(); });
+    connect(&m_window, &LQMainWindow::willEnterFullScreen, this, [this] {
+        if (QWidget* const player = Neighbours::all().playerPanels->makeFullScreenPlayer())
+            m_window.setContentView(player);
+    });
+    connect(&m_window, &LQMainWindow::willExitFullScreen, this, [this] {
+        QWidget* const player = m_window.contentView();
+        m_window.setContentView(m_container);
+        if (player != m_container)
+            player->deleteLater();
+    });
     connect(&m_window, &LQMainWindow::firstPainted, this, [this] {
         for (const auto& task : std::exchange(m_afterFirstPaint, {}))
             task();
     });
+}
+
+void AppDelegate::refreshFavorite() {
+    m_songIsFavorite = false;
+    const auto& all = Neighbours::all();
+    const qint64 song = all.player->currentSong().value(u"songId"_s).toLongLong();
+    if (song > 0)
+        all.songCollect->fetchFavoriteSongIds(QList{song},
+                                              [this, self = QPointer(this), song](const auto& favorites) {
+                                                  if (self)
+                                                      m_songIsFavorite = favorites.contains(song);
+                                              });
 }
 
 AppDelegate::~AppDelegate() {
@@ -230,11 +255,10 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
     const auto miniMode = [this] {
         return m_miniMode.isOn() ? QStringLiteral("切换到主窗口") : QStringLiteral("切换到迷你模式");
     };
+    const auto favoriteTitle = [this] { return m_songIsFavorite ? u"取消喜欢"_s : u"喜欢歌曲"_s; };
     const auto favorite = [this](const QString& source) {
         PlayerActions::toggleFavorite(source, !m_window.isActiveWindow());
     };
-    auto& panels = Neighbours::all().playerPanels;
-    auto& settings = Neighbours::all().settings;
     const MainMenu::Item separator{};
     return {
         {playOrPause, QKeySequence(u"Ctrl+P"_s), PlayerActions::playOrPause},
@@ -242,16 +266,19 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
         {named(u"下一首"), QKeySequence(u"Ctrl+Right"_s), PlayerActions::playNext},
         {named(u"增大音量"), QKeySequence(u"Ctrl+Up"_s), plain(PlayerActions::volumeUp)},
         {named(u"减小音量"), QKeySequence(u"Ctrl+Down"_s), plain(PlayerActions::volumeDown)},
-        {named(u"喜欢歌曲"), QKeySequence(u"Ctrl+L"_s), favorite},
+        {favoriteTitle, QKeySequence(u"Ctrl+L"_s), favorite},
         separator,
         {named(u"搜索"), QKeySequence::Find, plain([] { Neighbours::all().search->active(); })},
         {miniMode, QKeySequence(u"Ctrl+M"_s), plain([this] { enterOrExitMiniMode(); })},
-        {named(u"桌面歌词"), QKeySequence(u"Ctrl+D"_s), plain([&] { panels->toggleDesktopLyrics(); })},
+        {named(u"桌面歌词"), QKeySequence(u"Ctrl+D"_s),
+         plain([] { Neighbours::all().playerPanels->toggleDesktopLyrics(); })},
         separator,
         {named(u"设置"), QKeySequence(u"Ctrl+,"_s), plain([this] { showSettings(); })},
         {named(u"检查更新"), {}, plain([this] { checkForUpdate(false); })},
-        {named(u"意见反馈"), {}, marked("mainmenu.feedback", [&] { settings->showFeedback(); })},
-        {named(u"关于Pelora"), {}, marked("mainmenu.about", [&] { settings->showAbout(); })},
+        {named(u"意见反馈"),
+         {},
+         marked("mainmenu.feedback", [] { Neighbours::all().settings->showFeedback(); })},
+        {named(u"关于Pelora"), {}, marked("mainmenu.about", [] { Neighbours::all().settings->showAbout(); })},
         separator,
         {named(u"退出"), QKeySequence::Quit, plain(&QApplication::quit)},
     };

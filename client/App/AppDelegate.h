@@ -50,6 +50,7 @@ private:
     std::vector<MainMenu::Item> menuItems();
     void showSettings();
     void windowClosed();
+    void refreshFavorite();
 
     LQMainWindow m_window;
     MiniMode m_miniMode;
@@ -58,5 +59,6 @@ private:
     LQMenuViewModel* m_sidebar = nullptr;
     LQMainContainerVC* m_container = nullptr;
     MainMenu* m_mainMenu = nullptr;
+    bool m_songIsFavorite = false;
     std::vector<std::function<void()>> m_afterFirstPaint;
 };

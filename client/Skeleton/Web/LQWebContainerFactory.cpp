@@ -85,9 +85,13 @@ void LQWebContainerFactory::gotoURL(const QUrl& address, bool log, const QString
     m_current = m_default;
 }
 
-void LQWebContainerFactory::showSetting() {
-    if (QWidget* const settings = Neighbours::all().settings->settingsPage())
-        show(*settings);
+void LQWebContainerFactory::showSetting(bool log) {
+    QWidget* const settings = Neighbours::all().settings->settingsPage();
+    if (!settings)
+        return;
+    if (log)
+        m_history.logVisit(QUrl(settingsAddress));
+    show(*settings);
     Neighbours::all().sidebar->selectMenu(-1, false);
 }
 
@@ -103,7 +107,7 @@ void LQWebContainerFactory::showVisit(const std::optional<QUrl>& visit) {
     if (!visit)
         return;
     if (LQURLUtils::withOutParameters(*visit).compare(settingsAddress, Qt::CaseInsensitive) == 0)
-        return showSetting();
+        return showSetting(false);
     const int row = Neighbours::all().sidebar->canSelectMenu(*visit);
     if (row < 0)
         gotoURL(*visit, false);
@@ -130,10 +134,7 @@ LQWebContainerCommands::LQWebContainerCommands()
             }},
            {u"showSetting"_s,
             [](const QVariantMap& param) {
-                auto& factory = LQWebContainerFactory::sharedInstance();
-                if (LQFlag(param.value(u"logHistory"_s)))
-                    factory.visitHistory().logVisit(QUrl(settingsAddress));
-                factory.showSetting();
+                LQWebContainerFactory::sharedInstance().showSetting(LQFlag(param.value(u"logHistory"_s)));
             }},
            {u"refresh"_s, [](const QVariantMap&) { LQWebContainerFactory::sharedInstance().refresh(); }},
            {u"container/back"_s,

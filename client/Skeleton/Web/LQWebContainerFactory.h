@@ -23,7 +23,7 @@ public:
     void selectMenuAction(const QUrl& url, bool log);
     // Any other page. `source` names the control that led there.
     void gotoURL(const QUrl& url, bool log, const QString& source = {});
-    void showSetting();
+    void showSetting(bool log);
     void goBack();
     void goForward();
     void refresh(); // the page shown last

@@ -3,13 +3,12 @@
 #include "LQDragDropView.h"
 #include "Style/LQStyle.h"
 #include "View/Base/LQView.h"
-#include "WindowEffects.h"
+#include "View/Window/LQWindow.h"
 
 #include <QDragEnterEvent>
 #include <QMimeData>
 #include <QOpenGLWidget>
 #include <QPainter>
-#include <QPainterPath>
 #include <QWindow>
 
 namespace {
@@ -21,57 +20,28 @@ constexpr double cornerGrip = 12; // corners are hard to hit
 
 } // namespace
 
-// Lies over everything, but only along the window's edge: cuts the corners out
-// of whatever was drawn there and parts the window from what lies behind it.
+// A line along the window's edge, over everything, that parts it from what lies behind.
 class WindowEdge : public QWidget, public LQStyledView {
 public:
-    WindowEdge(QWidget* window, bool seeThrough) : QWidget(window), seeThrough(seeThrough) {
-        setAttribute(Qt::WA_TransparentForMouseEvents);
-    }
+    explicit WindowEdge(QWidget* window) : QWidget(window) { setAttribute(Qt::WA_TransparentForMouseEvents); }
 
     void setShape(QSize size, double cornerRadius) {
-        radius = cornerRadius;
         resize(size);
-        const int corner = int(std::ceil(radius)) + 1;
-        QRegion region = QRegion(rect()) - rect().adjusted(1, 1, -1, -1);
-        for (const QPoint& at : {rect().topLeft(), rect().topRight() - QPoint(corner - 1, 0),
-                                 rect().bottomLeft() - QPoint(0, corner - 1),
-                                 rect().bottomRight() - QPoint(corner - 1, corner - 1)})
-            region += QRect(at, QSize(corner, corner));
-        setMask(region);
-        update();
+        setMask(LQWindow::roundedRegion(rect(), cornerRadius) -
+                LQWindow::roundedRegion(rect().adjusted(1, 1, -1, -1), cornerRadius - 1));
     }
 
     void viewDidChangeStyle() override { update(); }
 
 protected:
     void paintEvent(QPaintEvent*) override {
-        const auto style = LQStyle::currentStyle();
-        QPainter painter(this);
-        painter.setRenderHint(QPainter::Antialiasing);
-        if (seeThrough && radius > 0) {
-            QPainterPath outside;
-            outside.addRect(rect());
-            QPainterPath inside;
-            inside.addRoundedRect(rect(), radius, radius);
-            painter.setCompositionMode(QPainter::CompositionMode_DestinationOut);
-            painter.fillPath(outside - inside, Qt::black);
-            painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
-        }
-        painter.setPen(style->isNight ? QColor(255, 255, 255, 30) : QColor(0, 0, 0, 36));
-        painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+        QPainter(this).fillRect(rect(), LQStyle::currentStyle()->isNight ? QColor(255, 255, 255, 40)
+                                                                         : QColor(0, 0, 0, 46));
     }
-
-private:
-    const bool seeThrough;
-    double radius = 0;
 };
 
-LQMainWindow::LQMainWindow()
-    : seeThrough(platform::canSeeThroughWindows()), dropView(new LQDragDropView(this)),
-      edge(new WindowEdge(this, seeThrough)) {
+LQMainWindow::LQMainWindow() : dropView(new LQDragDropView(this)), edge(new WindowEdge(this)) {
     setWindowFlags(Qt::Window | Qt::FramelessWindowHint);
-    setAttribute(Qt::WA_TranslucentBackground, seeThrough);
     setAcceptDrops(true);
     setMinimumSize(leastSize);
     resize(firstSize);
@@ -122,11 +92,9 @@ void LQMainWindow::resizeEvent(QResizeEvent*) {
         content->setGeometry(rect());
     edge->setVisible(!fillsScreen());
     edge->setShape(size(), cornerRadius());
-    if (seeThrough)
-        return;
-    QPainterPath shape;
-    shape.addRoundedRect(rect(), cornerRadius(), cornerRadius());
-    setMask(QRegion(shape.toFillPolygon().toPolygon()));
+    // Not by transparency: pages are drawn into the corners as well, and a
+    // window without any is cheaper to show.
+    setMask(LQWindow::roundedRegion(rect(), cornerRadius()));
 }
 
 void LQMainWindow::closeEvent(QCloseEvent* event) {
@@ -137,11 +105,7 @@ void LQMainWindow::closeEvent(QCloseEvent* event) {
 void LQMainWindow::paintEvent(QPaintEvent*) {
     if (!std::exchange(painted, true)) // the children still have to, before it all goes to the screen
         QMetaObject::invokeMethod(this, &LQMainWindow::firstPainted, Qt::QueuedConnection);
-    QPainter painter(this);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(LQStyle::currentStyle()->CC1);
-    painter.drawRoundedRect(rect(), cornerRadius(), cornerRadius());
+    QPainter(this).fillRect(rect(), LQStyle::currentStyle()->CC1);
 }
 
 void LQMainWindow::mousePressEvent(QMouseEvent* event) {

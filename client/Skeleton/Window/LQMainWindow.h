@@ -44,7 +44,6 @@ private:
     double cornerRadius() const { return fillsScreen() ? 0 : 5; }
 
     bool painted = false;
-    const bool seeThrough;
     QWidget* content = nullptr;
     LQDragDropView* dropView;
     WindowEdge* edge;

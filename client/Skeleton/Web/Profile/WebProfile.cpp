@@ -57,6 +57,7 @@ QWebEngineProfile& shared() {
     profile->setCachePath(cachePath());
     profile->setHttpUserAgent(profile->httpUserAgent() +
                               u" UlvoApp(PL-Mac/%1)"_s.arg(QCoreApplication::applicationVersion()));
+    profile->setHttpAcceptLanguage(u"zh-CN,zh,en"_s); // the client's own
     profile->setUrlRequestInterceptor(new LQWebViewResourceFilter(profile));
     profile->installUrlSchemeHandler(ImageFileSchemeHandler::scheme, new ImageFileSchemeHandler(profile));
     auto* const packages = new PackageSchemeHandler(profile);
