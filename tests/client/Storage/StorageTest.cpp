@@ -10,7 +10,7 @@
 #include <gmock/gmock.h>
 #include <sqlite3.h>
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QDirIterator>
 #include <QTemporaryDir>
 #include <QThread>
@@ -217,8 +217,10 @@ TEST(UVFSMemoryCacheTest, KeepsWhatWasUsedLast) {
 }
 
 TEST(LQConfigServiceTest, AnnouncesChangesOnTheMainThread) {
-    int count = 0;
-    QCoreApplication application(count, nullptr);
+    int count = 1;
+    char* arguments[] = {const_cast<char*>("test"), nullptr};
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(count, arguments);
     QObject observer;
     QList<QVariant> seen;
     platform::NotificationCenter::defaultCenter().addObserver(
