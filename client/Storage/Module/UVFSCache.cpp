@@ -48,6 +48,8 @@ void UVFSCache::clean() {
     const UVFSCacheConfig config = this->config();
     if (config.cachePolicy == UVFSCacheConfig::NoTrim)
         return;
+    for (UVFSObjectCache* cache : {&values, &files, &levelFiles})
+        cache->saveReadTimes();
     const auto entries = CleaningOrder::entriesOf(module);
     qint64 total = 0;
     for (const auto& entry : entries)

@@ -13,7 +13,9 @@ namespace {
 constexpr size_t keptCaches = 5;
 }
 
-UVFSCacheManager::UVFSCacheManager() : trimQueue(u"com.tessaly.uvfs.trim"_s) {}
+UVFSCacheManager::UVFSCacheManager() : trimQueue(u"com.tessaly.uvfs.trim"_s) {
+    UVFSDatabaseManager::sharedManager(); // has to outlive the caches, which write when they end
+}
 
 UVFSCacheManager& UVFSCacheManager::sharedManager() {
     static UVFSCacheManager manager;
@@ -34,10 +36,8 @@ std::shared_ptr<UVFSCache> UVFSCacheManager::cacheForModule(const QString& modul
     if (std::ranges::find(kept, cache) == kept.end())
         kept.push_back(cache);
     if (kept.size() > keptCaches) {
-        const QString oldest = kept.front()->moduleName();
+        trimQueue.async([oldest = std::move(kept.front())] {}); // its end may write
         kept.pop_front();
-        if (!liveCache(oldest))
-            caches.remove(oldest);
     }
     return cache;
 }

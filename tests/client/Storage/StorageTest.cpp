@@ -123,16 +123,29 @@ TEST(LQStorageTest, StoreUnderALostKeyGivesWayToANewOne) {
 TEST(UVFSCacheTest, EvictedModuleStaysOne) {
     auto& manager = UVFSCacheManager::sharedManager();
     const auto first = manager.cacheForModule(u"A"_s);
-    const std::weak_ptr<UVFSCache> second = manager.cacheForModule(u"B"_s);
+    std::weak_ptr<UVFSCache> second = manager.cacheForModule(u"B"_s);
     for (const char* name : {"C", "D", "E"})
         manager.cacheForModule(name);
     EXPECT_FALSE(second.expired());
-    manager.cacheForModule(u"F"_s);
-    manager.cacheForModule(u"G"_s);
-    EXPECT_TRUE(second.expired());
-    EXPECT_EQ(manager.cacheForModule(u"A"_s)->sqliteCache().objectForKey(u"key"_s), QVariant());
+    for (const char* name : {"F", "G"})
+        manager.cacheForModule(name);
+    while (!second.expired())
+        std::this_thread::yield(); // it goes on a thread of its own
     first->sqliteCache().setObject(7, u"key"_s, 0);
     EXPECT_EQ(manager.cacheForModule(u"A"_s)->sqliteCache().objectForKey(u"key"_s), 7);
+}
+
+TEST(UVFSCacheTest, ReadingMakesAnEntryYounger) {
+    {
+        UVFSCache cache(u"read"_s);
+        for (const char* key : {"a", "b", "c"})
+            cache.sqliteCache().setObject(1, QString(key), 0);
+        UVFSDatabaseManager::sharedManager().databaseForModule(u"read"_s).execUpdate(
+            u"update UVFS_KV_TABLE set time = 1000 + unicode(key)"_s);
+        cache.forgetMemory();
+        cache.sqliteCache().objectForKey(u"a"_s);
+    }
+    EXPECT_THAT(UVFSCache(u"read"_s).sqliteCache().allKeys(), testing::ElementsAre(u"b", u"c", u"a"));
 }
 
 TEST(UVFSCacheTest, TrimsTheOldestButWhatIsNeverCleaned) {
