@@ -2,7 +2,6 @@
 
 #include "ByteOrder.h"
 #include "KWAudioCodecAPI.h"
-#include "Mp3Tag.h"
 #include "StreamDescription.h"
 
 #include <algorithm>
@@ -67,8 +66,9 @@ int32_t LibrarySource::openContainer(const AVInputFormat* format, const std::str
         return static_cast<LibrarySource*>(context->opaque)
             ->openNestedInput(input, nested, options ? *options : nullptr);
     };
-    context_->io_close2 = [](AVFormatContext*, AVIOContext* input) {
-        delete static_cast<AvioInput*>(input->opaque);
+    context_->io_close2 = [](AVFormatContext* context, AVIOContext* input) {
+        const std::unique_ptr<AvioInput> nested(static_cast<AvioInput*>(input->opaque));
+        static_cast<LibrarySource*>(context->opaque)->nestedFailed_ |= nested->hasFailed();
         return 0;
     };
 
@@ -125,7 +125,7 @@ void LibrarySource::describeLength() {
     if (audio_.codec == fourCC(" MP3")) {
         const Mp3Tag tag = readMp3Tag(input_.reader(), input_.start(), stream_->codecpar->frame_size);
         audio_.totalFrames = tag.soundFrames;
-        isConstantRate_ = !tag.isVariableRate;
+        rateKind_ = tag.rate;
     } else if (audio_.skipFrames > 0) {
         audio_.totalFrames = frames; // an edit list, which leaves out the padding as well
     }
@@ -176,14 +176,16 @@ int32_t LibrarySource::nextPacket() {
         if (input_.hasFailed() || result == AVERROR_EXIT || stop_.stop_requested())
             return cannotOpen;
         if (result == AVERROR_EOF)
-            return ended;
+            return nestedFailed_ ? cannotOpen : ended;
         if (result < 0)
             ++damaged;
         else if (video_ && packet_->stream_index == video_->streamIndex())
             video_->add(*packet_);
         else if (packet_->stream_index == stream_->index && packet_->size > 0 &&
-                 packet_->pts != AV_NOPTS_VALUE)
+                 packet_->pts != AV_NOPTS_VALUE) {
+            noteRate();
             return 0;
+        }
     }
     return ended;
 }
@@ -226,17 +228,17 @@ void LibrarySource::noteRate() {
     if (audio_.codec != fourCC(" MP3") || packet_->size < 4)
         return;
     const int rate = packet_->data[2] >> 4;
-    if (frameRate_ < 0)
-        frameRate_ = rate;
-    isConstantRate_ = isConstantRate_ && rate == frameRate_;
+    framesOfOneRate_ = rate == frameRate_ ? framesOfOneRate_ + 1 : 0;
+    frameRate_ = rate;
 }
 
 // After a jump by proportion the demuxer's times are a frame or two off. With a
 // constant rate the place in the file tells which frame this is.
 void LibrarySource::placeByOffset() {
     const auto frameLength = double(stream_->codecpar->frame_size);
-    const double bytesPerFrame =
-        double(stream_->codecpar->bit_rate) / 8 * frameLength / double(audio_.format.sampleRate);
+    const double kilobits =
+        std::round(double(stream_->codecpar->bit_rate) / 1000); // all rates are whole ones
+    const double bytesPerFrame = kilobits * 125 * frameLength / double(audio_.format.sampleRate);
     const int64_t offset = input_.start() + packet_->pos - firstFrameOffset_;
     const int64_t sample = std::llround(double(offset) / bytesPerFrame) * int64_t(frameLength);
     timeOrigin_ = packet_->pts - av_rescale_q(sample, {1, int(audio_.format.sampleRate)}, stream_->time_base);
@@ -246,8 +248,11 @@ int32_t LibrarySource::seekToSample(int64_t sample) {
     const int64_t rate = audio_.format.sampleRate;
     // To find a frame of an MP3 all before it have to be read, which over a network means waiting
     // for them. With a constant rate its place can be calculated.
+    constexpr int enoughFrames = 200; // five seconds, for want of an encoder's word
+    const bool isConstantRate = rateKind_ == Mp3Tag::Rate::constant ||
+                                (rateKind_ == Mp3Tag::Rate::unknown && framesOfOneRate_ >= enoughFrames);
     const bool isCalculated = !input_.reader().isLocal() && audio_.codec == fourCC(" MP3") &&
-                              isConstantRate_ && stream_->codecpar->bit_rate > 0 &&
+                              isConstantRate && stream_->codecpar->bit_rate > 0 &&
                               stream_->codecpar->frame_size > 0;
     context_->flags =
         isCalculated ? context_->flags | AVFMT_FLAG_FAST_SEEK : context_->flags & ~AVFMT_FLAG_FAST_SEEK;

@@ -3,6 +3,7 @@
 #include "AvioInput.h"
 #include "ContainerFormat.h"
 #include "MediaSource.h"
+#include "Mp3Tag.h"
 #include "VideoTrack.h"
 
 #include <functional>
@@ -59,8 +60,11 @@ private:
     int64_t firstFrameOffset_ = 0;
     AudioStream audio_;
     std::unique_ptr<VideoTrack> video_;
-    int frameRate_ = -1; // as the frame headers of an MP3 number it
-    bool isConstantRate_ = true;
+    bool nestedFailed_ = false; // a part that a playlist names could not be read
+    // MP3 only
+    Mp3Tag::Rate rateKind_ = Mp3Tag::Rate::unknown;
+    int frameRate_ = -1; // of the last frame, as its header numbers it
+    int framesOfOneRate_ = 0;
 };
 
 } // namespace tonvale

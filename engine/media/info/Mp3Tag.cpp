@@ -16,7 +16,7 @@ Mp3Tag readMp3Tag(DataReader& reader, int64_t start, int32_t samplesPerFrame) {
     const size_t tag = std::min(text.substr(0, 64).find("Xing"), text.substr(0, 64).find("Info"));
     if (tag == std::string_view::npos)
         return {};
-    Mp3Tag result{.isVariableRate = text[tag] == 'X'};
+    Mp3Tag result{text[tag] == 'X' ? Mp3Tag::Rate::variable : Mp3Tag::Rate::constant};
     enum : uint32_t { hasFrames = 1, hasBytes = 2, hasSeekTable = 4, hasQuality = 8 };
     const uint32_t fields = bigEndian(&bytes[tag + 4], 4);
     if (!(fields & hasFrames))

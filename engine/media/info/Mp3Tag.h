@@ -6,7 +6,8 @@ namespace tonvale {
 
 // What an encoder tells of an MP3 stream in a silent first frame.
 struct Mp3Tag {
-    bool isVariableRate = false;
+    enum class Rate { unknown, constant, variable };
+    Rate rate = Rate::unknown;
     int64_t soundFrames = 0; // sample frames without the encoder's delay and padding, 0: not told
 };
 

@@ -36,6 +36,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Format{"float.wav", "-c:a pcm_f32le", fourCC("#WMA")},
                     Format{"constant.mp3", "-b:a 128k", fourCC(" MP3"), 1152, 1105, 441000},
                     Format{"variable.mp3", "-q:a 4", fourCC(" MP3"), 1152, 1105, 441000},
+                    Format{"barevariable.mp3", "-q:a 4 -write_xing 0", fourCC(" MP3"), 1152},
                     Format{"bare.mp3", "-b:a 128k -write_xing 0 -id3v2_version 0", fourCC(" MP3"), 1152},
                     Format{"aac.m4a", "-c:a aac", fourCC(" AAC"), 1024, 1024, 441000},
                     Format{"alac.m4a", "-c:a alac", fourCC("ALAC")},
@@ -45,7 +46,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Format{"flash.flv", "-c:a aac", fourCC(" AAC"), 1024},
                     Format{"stream.ts", "-c:a aac", fourCC(" AAC"), 1024},
                     Format{"surround.dts", "-c:a dca -strict -2 -ar 48000", fourCC(" DTS"), 512},
-                    Format{"windows.wma", "-c:a wmav2", fourCC(" WMA"), 1},
+                    Format{"windows.wma", "-c:a wmav2", fourCC(" WMA"), 1, 4096},
                     Format{"made.amr", "", fourCC(" AMR"), 160, 0, 0, makeAmr},
                     Format{"made.ape", "", fourCC(" APE"), 0, 0, 0, makeApe}),
     [](const auto& info) {
@@ -202,6 +203,16 @@ TEST(Playlists, PlayOverHttpOnly) {
     const int64_t first = rest.front().firstSample;
     EXPECT_LT(first, 7 * 44100);
     EXPECT_TRUE(soundFrom(all, first, source->audio()) == soundFrom(rest, first, source->audio()));
+
+    // With a part missing the song doesn't pass for whole.
+    server.put("/list2.ts", {.bytes = "", .status = 404});
+    const auto broken = openSource(server.address("/list.m3u8"));
+    ASSERT_TRUE(broken);
+    MediaFrame frame;
+    int32_t code;
+    while ((code = broken->read(frame)) == 0) {
+    }
+    EXPECT_EQ(code, source_result::cannotOpen);
 }
 
 } // namespace

@@ -27,7 +27,7 @@ void LQInput::post(const QString& notification) {
 }
 
 void LQInput::setType(const QString& type) {
-    field->setEchoMode(type == QLatin1String("password") ? QLineEdit::Password : QLineEdit::Normal);
+    field->setHidesText(type == QLatin1String("password"));
 }
 
 QString LQInput::type() const {

@@ -80,7 +80,7 @@ void LQChoice<Button>::paintEvent(QPaintEvent*) {
     const QRect title = this->rect().adjusted(titleLeft, 0, 0, 0);
     painter.drawText(title, Qt::AlignVCenter | Qt::TextSingleLine,
                      this->fontMetrics().elidedText(this->text(), Qt::ElideRight, title.width()));
-    LQDrawFocusRing(painter, this, this->rect(), 4);
+    LQDrawFocusRing(painter, this, title.adjusted(-4, 0, 0, 0), 4);
 }
 
 template class LQChoice<QRadioButton>;

@@ -3,41 +3,54 @@
 #include "NotificationCenter.h"
 #include "Style/LQStyle.h"
 #include "View/Scroll/LQScroller.h"
+#include "View/Text/Caret.h"
 
 #include <QFocusEvent>
 #include <QPainter>
-#include <QPlainTextEdit>
 #include <QSignalBlocker>
-#include <QSyntaxHighlighter>
+#include <QTextEdit>
 
-// Qt draws caret and text in one colour of the palette. The palette has the
-// caret's; the text gets its own here.
-class TextColorer : public QSyntaxHighlighter {
+// With the kit's caret in place of Qt's.
+class TextEdit : public QTextEdit {
 public:
-    using QSyntaxHighlighter::QSyntaxHighlighter;
-    QColor color;
+    explicit TextEdit(QWidget* parent) : QTextEdit(parent), caret(new Caret(viewport())) {
+        setCursorWidth(0);
+        setAcceptRichText(false);
+        connect(this, &QTextEdit::cursorPositionChanged, caret, [this] {
+            if (hasFocus())
+                caret->show();
+        });
+    }
+    Caret* const caret;
 
 protected:
-    void highlightBlock(const QString& text) override {
-        QTextCharFormat format;
-        format.setForeground(color);
-        setFormat(0, int(text.size()), format);
+    void paintEvent(QPaintEvent* event) override {
+        QTextEdit::paintEvent(event);
+        if (!textCursor().hasSelection())
+            caret->paint(cursorRect());
+    }
+    void focusInEvent(QFocusEvent* event) override {
+        QTextEdit::focusInEvent(event);
+        caret->show();
+    }
+    void focusOutEvent(QFocusEvent* event) override {
+        QTextEdit::focusOutEvent(event);
+        caret->hide();
     }
 };
 
-LQTextView::LQTextView(QWidget* parent)
-    : QWidget(parent), edit(new QPlainTextEdit(this)), colorer(new TextColorer(edit->document())) {
+LQTextView::LQTextView(QWidget* parent) : QWidget(parent), edit(new TextEdit(this)) {
     const auto style = LQStyle::currentStyle();
     colors = {style->CB0, style->isNight ? style->CB4 : style->CW0, style->isNight ? style->CL2 : style->CB2,
               style->CA0};
     edit->setFrameShape(QFrame::NoFrame);
     edit->setFont(style->F12);
-    edit->document()->setDocumentMargin(0);
+    edit->document()->setDocumentMargin(2);
     edit->installEventFilter(this);
     new LQScroller(edit);
     setFocusProxy(edit);
     colorText();
-    connect(edit, &QPlainTextEdit::textChanged, this, [this] { post(LQInputValueDidChangeNotification); });
+    connect(edit, &QTextEdit::textChanged, this, [this] { post(LQInputValueDidChangeNotification); });
 }
 
 void LQTextView::post(const QString& notification) {
@@ -59,11 +72,10 @@ void LQTextView::setPlaceholder(const QString& text) {
 }
 
 void LQTextView::colorText() {
-    colorer->color = colors.text;
-    colorer->rehighlight();
+    edit->caret->setColor(colors.tint);
     QPalette palette = edit->palette();
     palette.setColor(QPalette::Base, Qt::transparent);
-    palette.setColor(QPalette::Text, colors.tint);
+    palette.setColor(QPalette::Text, colors.text);
     palette.setColor(QPalette::PlaceholderText, LQStyle::currentStyle()->CB1);
     QColor selection = colors.tint;
     selection.setAlphaF(0.25f);

@@ -3,7 +3,7 @@
 #include "ILQInput.h"
 #include "Style/LQStyledView.h"
 
-class QPlainTextEdit;
+class TextEdit;
 
 // Several lines of text in a rounded box. Return and Tab are part of the text.
 class LQTextView : public QWidget, public LQStyledView, public ILQInput {
@@ -36,6 +36,7 @@ public:
     void setTintColor(const QColor& color);
 
     QSize sizeHint() const override;
+    QSize minimumSizeHint() const override { return {120, 54}; }
 
 protected:
     void paintEvent(QPaintEvent* event) override;
@@ -49,6 +50,5 @@ private:
     struct {
         QColor text, background, border, tint;
     } colors;
-    QPlainTextEdit* edit;
-    class TextColorer* colorer;
+    TextEdit* edit;
 };

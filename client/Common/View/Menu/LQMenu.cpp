@@ -1,6 +1,7 @@
 #include "LQMenu.h"
 
 #include "Style/LQStyle.h"
+#include "WindowEffects.h"
 
 #include <QPainter>
 #include <QPainterPath>
@@ -17,7 +18,10 @@ LQMenu::LQMenu(QWidget* parent) : QMenu(parent) {
 }
 
 bool LQMenu::event(QEvent* event) {
+    const QPointer<LQMenu> alive(this); // an item may have ended it
     const bool handled = QMenu::event(event);
+    if (!alive)
+        return handled;
     // Qt announces which item becomes current, but not that none is.
     switch (event->type()) {
     case QEvent::MouseMove:
@@ -40,7 +44,9 @@ bool LQMenu::event(QEvent* event) {
 
 void LQMenu::resizeEvent(QResizeEvent* event) {
     QMenu::resizeEvent(event);
-    // Without a compositor the corners would be black.
+    if (platform::canSeeThroughWindows())
+        return;
+    // The corners would be black.
     QPainterPath shape;
     shape.addRoundedRect(rect(), cornerRadius, cornerRadius);
     setMask(QRegion(shape.toFillPolygon().toPolygon()));
@@ -50,7 +56,7 @@ void LQMenu::paintEvent(QPaintEvent*) {
     const auto style = LQStyle::currentStyle();
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(style->CL2);
+    painter.setPen(style->CL3);
     painter.setBrush(style->CC2);
     painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), cornerRadius, cornerRadius);
     for (QAction* const action : actions())
@@ -64,9 +70,13 @@ LQMenuRow::LQMenuRow() {
 
 void LQMenuRow::refresh(const QAction& action, bool value) {
     highlighted = value && action.isEnabled();
-    setEnabled(action.isEnabled());
     itemDidChange(action, highlighted);
     update();
+}
+
+void LQMenuRow::changeEvent(QEvent* event) {
+    if (event->type() == QEvent::EnabledChange)
+        viewDidChangeStyle();
 }
 
 void LQMenuRow::paintEvent(QPaintEvent*) {

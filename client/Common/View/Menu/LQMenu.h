@@ -35,6 +35,7 @@ public:
 protected:
     virtual void itemDidChange(const QAction& action, bool highlighted) = 0;
     void paintEvent(QPaintEvent* event) override;
+    void changeEvent(QEvent* event) override;
 
 private:
     bool highlighted = false;

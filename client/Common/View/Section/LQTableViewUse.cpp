@@ -1,6 +1,8 @@
 // How a table is used: pointer, keyboard, selection and highlight.
 #include "LQTableView.h"
 
+#include "TableAccessible.h"
+
 #include <QApplication>
 #include <QHoverEvent>
 #include <QKeyEvent>
@@ -28,8 +30,10 @@ void LQTableView::highlight(int row) {
     pointer.reset();
     scrollRowToVisible(row);
     unhighlightRows();
-    if (LQTableViewCell* cell = cellForRow(row))
+    if (LQTableViewCell* cell = cellForRow(row)) {
         cell->setHighlighted(true);
+        announceRow(cell);
+    }
 }
 
 void LQTableView::highlightUnder(const QPoint& point) {

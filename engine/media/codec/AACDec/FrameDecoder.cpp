@@ -226,16 +226,10 @@ int32_t FrameDecoder::replicateBands(Block& block, std::span<const uint8_t> payl
         std::fill_n(output.begin(), 2 * frameLength * block.stride, int16_t{0});
     }
 
-    std::array<std::array<int32_t, frameLength>, 2> core;
     std::array<SbrChannel, 2> sbrChannels;
-    for (int c = 0; c < element.channels; ++c) {
-        constexpr float fractionSteps = 8;
-        constexpr float largest = 1 << 29;
-        std::ranges::transform(channels[first + c]->samples, core[c].begin(), [=](float sample) {
-            return static_cast<int32_t>(std::clamp(sample * fractionSteps, -largest, largest));
-        });
-        sbrChannels[c] = {core[c].data(), &output[block.layout.slotOfChannel[first + c]], block.stride};
-    }
+    for (int c = 0; c < element.channels; ++c)
+        sbrChannels[c] = {channels[first + c]->samples.data(), &output[block.layout.slotOfChannel[first + c]],
+                          block.stride};
     if (sbr->DecodeSBRData(sbrElement, std::span(sbrChannels).first(element.channels)) != codec_result::ok)
         return result::sbrError;
     if (parametricStereo)

@@ -3,9 +3,11 @@
 #include "View/Menu/LQPopUpButton.h"
 #include "View/Menu/LQSegmentedControl.h"
 #include "View/Menu/LQSystemMenuView.h"
+#include "View/Section/LQTableView.h"
 
 #include <QSignalSpy>
 #include <QTest>
+#include <QWindow>
 #include <gmock/gmock.h>
 
 namespace {
@@ -94,6 +96,31 @@ TEST_F(PopoverTest, liesBesideItsViewAndFollowsTheWindow) {
     QSignalSpy closed(&popover, &LQPopover::didClose);
     popover.close();
     EXPECT_EQ(closed.count(), 1);
+}
+
+TEST_F(PopoverTest, takesTheKeysIntoItsList) {
+    LQPopover popover(LQPopover::Transient);
+    auto* list = new LQTableView;
+    list->registerCell<LQTableViewCell>("row");
+    std::vector<LQIndexPath> chosen;
+    list->setDataSource(
+        list, {
+                  .numberOfRowsInSection = [](int) { return 3; },
+                  .cellForRowAtIndexPath =
+                      [list](const LQIndexPath&) { return list->dequeueReusableCellWithIdentifier("row"); },
+              });
+    list->setDelegate(list, {.didSelectRowAtIndexPath = [&](const LQIndexPath& path) {
+                          chosen.push_back(path);
+                          popover.close();
+                      }});
+    popover.setContentView(list);
+    popover.setContentSize({160, 132});
+    popover.showRelativeToRect(button.rect(), &button, Qt::BottomEdge);
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&popover));
+    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Return})
+        QTest::keyClick(popover.windowHandle(), key);
+    EXPECT_THAT(chosen, testing::ElementsAre(LQIndexPath{0, 1}));
+    EXPECT_FALSE(popover.isShown());
 }
 
 TEST_F(PopoverTest, guidesOnceAndOnlyInItsVersion) {
