@@ -18,10 +18,10 @@ namespace tonvale {
 
 using namespace source_result;
 
-LibrarySource::LibrarySource(std::unique_ptr<DataReader> reader, int64_t start, OpenNested openNested,
-                             std::stop_token stop)
-    : stop_(stop), openNested_(std::move(openNested)), input_(std::move(reader), start, stop),
-      packet_(av_packet_alloc()) {}
+LibrarySource::LibrarySource(std::unique_ptr<DataReader> reader, const ContainerFormat& format,
+                             OpenNested openNested, std::stop_token stop)
+    : stop_(stop), openNested_(std::move(openNested)),
+      input_(std::move(reader), format.start, stop, format.end), packet_(av_packet_alloc()) {}
 
 LibrarySource::~LibrarySource() {
     av_packet_free(&packet_);
@@ -32,7 +32,7 @@ MediaSource::Opened LibrarySource::open(std::unique_ptr<DataReader> reader, cons
                                         const std::string& address, OpenNested openNested,
                                         std::stop_token stop) {
     std::unique_ptr<LibrarySource> source(
-        new LibrarySource(std::move(reader), format.start, std::move(openNested), std::move(stop)));
+        new LibrarySource(std::move(reader), format, std::move(openNested), std::move(stop)));
     if (const int32_t code = source->openContainer(format.library, address))
         return MediaFailure{code, source->httpStatus()};
     return source;
@@ -122,16 +122,23 @@ void LibrarySource::describeLength() {
         stream_->duration > 0
             ? av_rescale_q(stream_->duration, stream_->time_base, {1, int(rate)})
             : av_rescale_q(std::max<int64_t>(context_->duration, 0), AV_TIME_BASE_Q, {1, int(rate)});
+    Mp3Tag tag;
+    bool isTagWrong = false;
     if (audio_.codec == fourCC(" MP3")) {
-        const Mp3Tag tag = readMp3Tag(input_.reader(), input_.start(), stream_->codecpar->frame_size);
+        const int32_t frameSize = stream_->codecpar->frame_size;
+        tag = readMp3Tag(input_.reader(), input_.start(), frameSize);
         audio_.totalFrames = tag.soundFrames;
         rateKind_ = tag.rate;
+        isTagWrong = tag.rate != Mp3Tag::Rate::unknown && size() > 0 && !tag.fits(input_.size(), frameSize);
     } else if (audio_.skipFrames > 0) {
         audio_.totalFrames = frames; // an edit list, which leaves out the padding as well
     }
 
-    if (isLengthGuessed())
-        frames = countFrames();
+    const bool isGuess = isTagWrong || context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
+    if (isGuess && canCountFrames())
+        frames = countFrames() - audio_.skipFrames;
+    if (isTagWrong && frames + audio_.skipFrames != tag.allFrames)
+        audio_.totalFrames = 0;
 
     // A damaged header may claim any length.
     if (const double bytesASecond = lowestByteRate(*stream_); bytesASecond > 0 && size() > 0) {
@@ -153,10 +160,10 @@ void LibrarySource::describeLength() {
 
 // Bare AAC, AMR and MP3 frames tell no length, and their first few mislead when the rate varies. To
 // read all of a file takes 10 ms for four minutes.
-bool LibrarySource::isLengthGuessed() const {
+bool LibrarySource::canCountFrames() const {
     constexpr int64_t mostRead = 64 << 20;
-    return context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE && input_.reader().isLocal() &&
-           size() <= mostRead && audio_.codec != fourCC(" DTS"); // whose rate is constant
+    return input_.reader().isLocal() && size() <= mostRead &&
+           audio_.codec != fourCC(" DTS"); // whose rate is constant
 }
 
 int64_t LibrarySource::countFrames() {
