@@ -5,7 +5,9 @@
 #include "StreamDescription.h"
 
 #include <algorithm>
+#include <cinttypes>
 #include <cmath>
+#include <cstdio>
 #include <cstdlib>
 #include <string_view>
 #include <utility>
@@ -117,6 +119,8 @@ void LibrarySource::describeLength() {
     if (const uint8_t* skip = av_packet_get_side_data(packet_, AV_PKT_DATA_SKIP_SAMPLES, &skipSize);
         skip && skipSize >= 4)
         audio_.skipFrames = littleEndian(skip, 4);
+    if (audio_.codec == fourCC(" AAC")) // counted as the file counts time, perhaps without band replication
+        audio_.skipFrames = uint32_t(av_rescale_q(audio_.skipFrames, stream_->time_base, {1, int(rate)}));
 
     int64_t frames =
         stream_->duration > 0
@@ -131,7 +135,9 @@ void LibrarySource::describeLength() {
         rateKind_ = tag.rate;
         isTagWrong = tag.rate != Mp3Tag::Rate::unknown && size() > 0 && !tag.fits(input_.size(), frameSize);
     } else if (audio_.skipFrames > 0) {
-        audio_.totalFrames = frames; // an edit list, which leaves out the padding as well
+        // An edit list, which leaves out the padding as well, to a millisecond; an encoder's note is exact.
+        const int64_t noted = notedLength();
+        audio_.totalFrames = noted > 0 && noted < frames ? noted : frames;
     }
 
     const bool isGuess = isTagWrong || context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
@@ -156,6 +162,15 @@ void LibrarySource::describeLength() {
     if (audio_.totalFrames > 0)
         frames = audio_.totalFrames;
     audio_.durationMs = av_rescale(frames, 1000, rate);
+}
+
+// Sample frames without delay and padding, as encoders of MP4 songs note them in a tag; 0: not told.
+int64_t LibrarySource::notedLength() const {
+    const AVDictionaryEntry* note = av_dict_get(context_->metadata, "iTunSMPB", nullptr, 0);
+    unsigned delay = 0;
+    uint64_t length = 0;
+    const bool isWhole = note && std::sscanf(note->value, "%*x %x %*x %" SCNx64, &delay, &length) == 2;
+    return isWhole && delay == audio_.skipFrames ? int64_t(length) : 0;
 }
 
 // Bare AAC, AMR and MP3 frames tell no length, and their first few mislead when the rate varies. To

@@ -39,6 +39,7 @@ private:
     int32_t openContainer(const AVInputFormat* format, const std::string& address);
     int openNestedInput(AVIOContext** context, const char* address, AVDictionary* options);
     void describeLength();
+    int64_t notedLength() const;
     bool canCountFrames() const;
     int64_t countFrames();
     int32_t nextPacket();
