@@ -1,6 +1,7 @@
 #include "ContainerFormat.h"
 
 #include "ByteOrder.h"
+#include "FreeFormatSource.h"
 
 #include <algorithm>
 #include <array>
@@ -81,6 +82,8 @@ ContainerFormat identifyContainer(DataReader& reader, const std::string& address
             return {Kind::adif, nullptr, start};
 
         const bool last = had < wanted || wanted * 8 > 256 * 1024;
+        if (last && FreeFormatSource::isOne(std::span(bytes).first(size_t(had))))
+            return {Kind::freeFormat, nullptr, start};
         const std::string name = last ? "x" + extensionOf(address) : "";
         AVProbeData probe{name.c_str(), bytes.data(), had, nullptr};
         int score = 0;

@@ -12,7 +12,7 @@ namespace tonvale {
 // What a file is, told by its bytes; only when these say little by its name's
 // extension, since names lie.
 struct ContainerFormat {
-    enum class Kind { unknown, library, asf, adif };
+    enum class Kind { unknown, library, asf, adif, freeFormat };
     Kind kind = Kind::unknown;
     const AVInputFormat* library = nullptr;            // the demuxer
     int64_t start = 0;                                 // where the format begins, behind any ID3v2 tags
