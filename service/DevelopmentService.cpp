@@ -155,6 +155,9 @@ void DevelopmentService::addRoutes() {
         else
             send(request, response, picture, "image/jpeg");
     });
+    m_server.Get("/images/album/default.png", [this](const auto& request, auto& response) {
+        send(request, response, drawPicture("default@300w_300h_"), "image/jpeg");
+    });
     m_server.Get("/music/desktop-app/PeloraMac.xml", [this](const auto& request, auto& response) {
         std::string feed = updateFeed;
         const std::string place = "%BASE%";

@@ -50,7 +50,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Format{"flash.flv", "-c:a aac", fourCC(" AAC"), 1024},
                     Format{"stream.ts", "-c:a aac", fourCC(" AAC"), 1024},
                     Format{"surround.dts", "-c:a dca -strict -2 -ar 48000", fourCC(" DTS"), 512},
-                    Format{"windows.wma", "-c:a wmav2", fourCC(" WMA"), 1},
+                    Format{"windows.wma", "-c:a wmav2", fourCC(" WMA"), 1, 4096},
                     Format{"made.amr", "", fourCC(" AMR"), 160, 0, 0, makeAmr},
                     Format{"free.mp3", "", fourCC(" MP3"), 1152, 0, 0, makeFreeFormat},
                     Format{"made.ape", "", fourCC(" APE"), 0, 0, 0, makeApe}),
