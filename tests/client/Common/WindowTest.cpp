@@ -175,13 +175,37 @@ TEST_F(WindowTest, AnAnimatedWindowClosesAfterItsDismissal) {
     EXPECT_THAT(order, ElementsAre("present", "dismiss"));
 }
 
-TEST_F(WindowTest, ANewToastReplacesTheOldOneAndItsTime) {
-    const auto toast = []() -> QWidget* {
-        for (QWidget* const window : QApplication::topLevelWidgets())
-            if (window->isVisible() && qobject_cast<LQWindow*>(window))
-                return window;
-        return nullptr;
+QWidget* toast() {
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (window->isVisible() && qobject_cast<LQWindow*>(window) && !window->isModal())
+            return window;
+    return nullptr;
+}
+
+TEST_F(WindowTest, AMessageOutlivesTheDialogThatItComesFrom) {
+    const auto closeDialog = [](const std::function<void()>& before) {
+        LQWindow dialog(LQWindow::Modal);
+        dialog.setContentView(sizedView());
+        whenModal([&] {
+            ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+            before();
+            dialog.close();
+        });
+        dialog.show();
     };
+    closeDialog([] {});
+    LQToast::show("登录成功", 0.4); // before the desktop has handed the keyboard back
+    EXPECT_TRUE(toast());
+    ASSERT_TRUE(QTest::qWaitFor([] { return !toast(); }));
+
+    closeDialog([] { LQToast::show("已保存", 0.4); });
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&main));
+    ASSERT_TRUE(toast());
+    EXPECT_EQ(static_cast<LQWindow*>(toast())->parentWindow(), &main);
+    ASSERT_TRUE(QTest::qWaitFor([] { return !toast(); }));
+}
+
+TEST_F(WindowTest, ANewToastReplacesTheOldOneAndItsTime) {
     QElapsedTimer time;
     time.start();
     LQToast::show("已添加到我喜欢", 0.5);

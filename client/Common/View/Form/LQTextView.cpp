@@ -16,10 +16,12 @@ public:
     explicit TextEdit(QWidget* parent) : QTextEdit(parent), caret(new Caret(viewport())) {
         setCursorWidth(0);
         setAcceptRichText(false);
-        connect(this, &QTextEdit::cursorPositionChanged, caret, [this] {
+        const auto showCaret = [this] {
             if (hasFocus())
                 caret->show();
-        });
+        };
+        connect(this, &QTextEdit::cursorPositionChanged, caret, showCaret);
+        connect(this, &QTextEdit::selectionChanged, caret, showCaret);
     }
     Caret* const caret;
 
