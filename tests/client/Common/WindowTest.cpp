@@ -183,26 +183,22 @@ QWidget* toast() {
 }
 
 TEST_F(WindowTest, AMessageOutlivesTheDialogThatItComesFrom) {
-    const auto closeDialog = [](const std::function<void()>& before) {
+    for (const bool afterClosing : {true, false}) {
         LQWindow dialog(LQWindow::Modal);
         dialog.setContentView(sizedView());
         whenModal([&] {
-            ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
-            before();
+            ASSERT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == &dialog; }));
+            if (afterClosing)
+                dialog.close();
+            LQToast::show("登录成功", 0.4);
             dialog.close();
         });
         dialog.show();
-    };
-    closeDialog([] {});
-    LQToast::show("登录成功", 0.4); // before the desktop has handed the keyboard back
-    EXPECT_TRUE(toast());
-    ASSERT_TRUE(QTest::qWaitFor([] { return !toast(); }));
-
-    closeDialog([] { LQToast::show("已保存", 0.4); });
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&main));
-    ASSERT_TRUE(toast());
-    EXPECT_EQ(static_cast<LQWindow*>(toast())->parentWindow(), &main);
-    ASSERT_TRUE(QTest::qWaitFor([] { return !toast(); }));
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&main));
+        ASSERT_TRUE(toast()) << afterClosing;
+        EXPECT_EQ(static_cast<LQWindow*>(toast())->parentWindow(), &main) << afterClosing;
+        ASSERT_TRUE(QTest::qWaitFor([] { return !toast(); }));
+    }
 }
 
 TEST_F(WindowTest, ANewToastReplacesTheOldOneAndItsTime) {

@@ -19,6 +19,9 @@ protected:
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void refreshRows();
 };
 
 // The view of one item. The menu itself handles pointer and keyboard and says
