@@ -10,10 +10,12 @@
 //     LQMenu menu;
 //     menu.addAction(LQSystemMenuView::itemWithTitle("Play next", "menu-next", [=] { ... }));
 //     menu.exec(QCursor::pos());
-class LQMenu : public QMenu {
+class LQMenu : public QMenu, public LQStyledView {
     Q_OBJECT
 public:
     explicit LQMenu(QWidget* parent = nullptr);
+
+    void viewDidChangeStyle() override { update(); }
 
 protected:
     bool event(QEvent* event) override;
