@@ -155,6 +155,7 @@ void DevelopmentService::addRoutes() {
         else
             send(request, response, picture, "image/jpeg");
     });
+    m_server.Get("/pc", [](const auto&, auto&) {}); // the usage ping; the log of requests keeps it
     m_server.Get("/music/desktop-app/PeloraMac.xml", [this](const auto& request, auto& response) {
         std::string feed = updateFeed;
         const std::string place = "%BASE%";
