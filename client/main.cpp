@@ -1,23 +1,32 @@
-#include "PlainWindow.h"
-
+#include "AppDelegate.h"
 #include "ApplicationLifecycle.h"
+#include "InterimLocalMusic.h"
+#include "InterimPlayer.h"
 #include "MainThread.h"
+#include "Profile/WebProfile.h"
 #include "SingleInstance.h"
 
 #include "tonvale/KWMediaPlayerProxy.h"
 
 #include <QApplication>
 #include <QFileInfo>
+#include <QIcon>
 
 namespace {
 
-// Relative names mean this start's folder, not the first one's.
-QStringList filesFromArguments(const QStringList& arguments) {
+struct Arguments {
     QStringList files;
-    for (const auto& argument : arguments)
-        files << (argument.contains(QStringLiteral("://")) ? argument
-                                                           : QFileInfo(argument).absoluteFilePath());
-    return files;
+    QString action; // of the desktop file
+};
+
+Arguments parse(const QStringList& texts) {
+    if (texts.value(0) == QLatin1String("--action"))
+        return {{}, texts.value(1)};
+    Arguments arguments;
+    // Relative names mean this start's folder, not the first one's.
+    for (const auto& text : texts)
+        arguments.files << (text.contains(QStringLiteral("://")) ? text : QFileInfo(text).absoluteFilePath());
+    return arguments;
 }
 
 } // namespace
@@ -26,27 +35,34 @@ int main(int argc, char** argv) {
     // Tool windows are placed beside their parent, which Wayland refuses.
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM") && qEnvironmentVariableIsSet("DISPLAY"))
         qputenv("QT_QPA_PLATFORM", "xcb");
+    WebProfile::prepare();
     QApplication application(argc, argv);
     QApplication::setApplicationName(QStringLiteral("PeloraMac"));
     QApplication::setApplicationDisplayName(QStringLiteral("Pelora"));
     QApplication::setApplicationVersion(QStringLiteral(PELORA_VERSION));
+    QApplication::setDesktopFileName(QStringLiteral("com.pelora.macclient"));
+    QApplication::setWindowIcon(QIcon(QStringLiteral(":/icons/com.pelora.macclient.svg")));
+    QApplication::setQuitOnLastWindowClosed(false); // the music may go on without one
 
-    const auto files = filesFromArguments(application.arguments().mid(1));
+    const Arguments arguments = parse(application.arguments().mid(1));
     platform::SingleInstance instance;
-    if (!instance.claim(files))
+    if (!instance.claim(arguments.files, arguments.action))
         return 0;
     platform::ApplicationLifecycle::instance();
     tonvale::setMainThreadRunner(platform::runOnMainThread);
 
-    PlainWindow window;
-    QObject::connect(&instance, &platform::SingleInstance::openRequested, &window, &PlainWindow::play);
-    QObject::connect(&instance, &platform::SingleInstance::activated, &window, [&] {
-        window.showNormal();
-        window.raise();
-        window.activateWindow();
-    });
-    window.show();
-    if (!files.isEmpty())
-        window.play(files);
+    const auto player = std::make_shared<InterimPlayer>();
+    Neighbours::all().player = player;
+    Neighbours::all().localMusic = std::make_shared<InterimLocalMusic>(player);
+    AppDelegate delegate;
+    QObject::connect(&instance, &platform::SingleInstance::activated, &delegate,
+                     &AppDelegate::showCurrentWindow);
+    QObject::connect(&instance, &platform::SingleInstance::openRequested, &delegate, &AppDelegate::openFiles);
+    QObject::connect(&instance, &platform::SingleInstance::actionRequested, &delegate,
+                     &AppDelegate::performDockAction);
+    delegate.applicationDidFinishLaunching();
+    delegate.openFiles(arguments.files);
+    if (!arguments.action.isEmpty())
+        delegate.performDockAction(arguments.action);
     return application.exec();
 }

@@ -13,8 +13,9 @@ public:
     explicit SingleInstance(QObject* parent = nullptr);
 
     // False: another client runs and has taken the files (absolute paths or
-    // URLs) over; this one should end. Without a session bus each start is the first.
-    [[nodiscard]] bool claim(const QStringList& files);
+    // URLs) or the desktop file's action over; this one should end. Without a
+    // session bus each start is the first.
+    [[nodiscard]] bool claim(const QStringList& files, const QString& actionName = {});
 
 signals:
     void activated();                                // show yourself

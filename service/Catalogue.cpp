@@ -51,4 +51,24 @@ std::span<const Artist> artists() {
     return artistList;
 }
 
+const std::vector<EditorsList>& editorsLists() {
+    static const std::vector<EditorsList> lists{
+        {601, "雨天", "窗外有雨，屋里有歌", {1002, 1003, 1018, 1022, 1023}},
+        {602, "深夜书桌", "不打扰思路的旋律", {1009, 1010, 1014, 1019, 1021, 1008}},
+        {603, "Sunday, slowly", "Coffee first, plans later", {1022, 1005, 1015, 1013, 1006}},
+        {604, "通勤路上", "从第一站听到最后一站", {1017, 1004, 1019, 1020, 1001, 1016}},
+        {605, "By the water", "Tides, ropes and harbour lights", {1005, 1006, 1007, 1008, 1001}},
+        {606, "写给远方", "一封没有寄出的信", {1011, 1012, 1013, 1014, 1015, 1016}},
+        {607, "Northern lights", "For long evenings", {1024, 1023, 1021, 1020, 1018}},
+        {608, "山里的风", "离城市远一点", {1009, 1010, 1012, 1002}}};
+    return lists;
+}
+
+const std::vector<Chart>& charts() {
+    static const std::vector<Chart> list{
+        {701, "热歌榜", {1001, 1008, 1017, 1004, 1024, 1011, 1002, 1020, 1014, 1006}},
+        {702, "新歌榜", {1024, 1023, 1022, 1021, 1020, 1019, 1018, 1017, 1016, 1015}}};
+    return list;
+}
+
 } // namespace service

@@ -156,6 +156,9 @@ void DevelopmentService::addRoutes() {
             send(request, response, picture, "image/jpeg");
     });
     m_server.Get("/pc", [](const auto&, auto&) {}); // the usage ping; the log of requests keeps it
+    m_server.Get("/images/album/default.png", [this](const auto& request, auto& response) {
+        send(request, response, drawPicture("default@300w_300h_"), "image/jpeg");
+    });
     m_server.Get("/music/desktop-app/PeloraMac.xml", [this](const auto& request, auto& response) {
         std::string feed = updateFeed;
         const std::string place = "%BASE%";

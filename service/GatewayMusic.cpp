@@ -2,6 +2,8 @@
 
 #include "Catalogue.h"
 #include "Gateway.h"
+#include "GatewayPages.h"
+#include "MusicRecords.h"
 
 #include <QDateTime>
 #include <QJsonArray>
@@ -21,76 +23,11 @@ struct SongList {
 struct Library {
     std::mutex mutex;
     std::map<int, SongList> lists{{501, {"我的歌单", {}, {1001, 1006, 1010, 1021}}}};
-    std::map<int, SongList> othersLists{{601, {"雨天", {}, {1002, 1003, 1018, 1022, 1023}}}};
+    std::set<int> editorsLists{601}; // favourites too
     int nextList = 502;
     std::set<int> songs{1005, 1017}; // favourites
     std::set<int> albums;
 };
-
-template <class T>
-const T* find(std::span<const T> items, int id) {
-    const auto found = std::find_if(items.begin(), items.end(), [&](const T& item) { return item.id == id; });
-    return found == items.end() ? nullptr : &*found;
-}
-
-QString text(std::string_view view) {
-    return QString::fromUtf8(view.data(), qsizetype(view.size()));
-}
-
-QString url(const std::string& baseUrl, const QString& path) {
-    return QString::fromStdString(baseUrl) + path;
-}
-
-// A song as the gateway describes it: names, the address to listen to it, and
-// what each quality may be used for (here everything, by everyone).
-QJsonObject songRecord(const Song& song, const std::string& baseUrl) {
-    const Album& album = *find(albums(), song.albumId);
-    const Artist& artist = *find(artists(), album.artistId);
-    const QJsonArray allowed{QJsonObject{{"purpose", 1}, {"upgradeRole", 0}},
-                             QJsonObject{{"purpose", 2}, {"upgradeRole", 0}}};
-    const QString audio = url(baseUrl, QString("/audio/%1.mp3").arg(song.id));
-    const auto tomorrow = double(QDateTime::currentMSecsSinceEpoch() + 24 * 3600 * 1000);
-    QJsonArray files;
-    QJsonArray rights;
-    for (const char* quality : {"l", "h"}) {
-        files.append(QJsonObject{
-            {"listenFile", audio}, {"quality", quality}, {"expire", tomorrow}, {"format", "mp3"}});
-        rights.append(QJsonObject{{"quality", quality}, {"isExist", true}, {"operationVOs", allowed}});
-    }
-    return {
-        {"songId", song.id},
-        {"songName", text(song.name)},
-        {"length", song.seconds * 1000},
-        {"singers", text(artist.name)},
-        {"singerVOs", QJsonArray{QJsonObject{{"artistId", artist.id}, {"artistName", text(artist.name)}}}},
-        {"albumId", album.id},
-        {"albumName", text(album.name)},
-        {"albumLogo", url(baseUrl, QString("/img/cover%1.jpg").arg(album.id))},
-        {"artistId", artist.id},
-        {"artistName", text(artist.name)},
-        {"listenFiles", files},
-        {"purviewRoleVOs", rights}};
-}
-
-template <class Ids>
-QJsonArray songRecords(const Ids& ids, const std::string& baseUrl) {
-    QJsonArray records;
-    for (const int id : ids) {
-        if (const Song* song = find(songs(), id))
-            records.append(songRecord(*song, baseUrl));
-    }
-    return records;
-}
-
-QJsonArray listRecords(const std::map<int, SongList>& lists) {
-    QJsonArray records;
-    for (const auto& [id, list] : lists)
-        records.append(QJsonObject{{"listId", id},
-                                   {"collectName", list.name},
-                                   {"collectLogo", list.logo},
-                                   {"songCount", int(list.songs.size())}});
-    return records;
-}
 
 std::vector<int> integers(const QJsonValue& value) {
     std::vector<int> numbers;
@@ -107,6 +44,8 @@ int integer(const QJsonObject& model, const char* name) {
 } // namespace
 
 void addMusicApis(Gateway& gateway, const std::string& baseUrl) {
+    const MusicRecords records{QString::fromStdString(baseUrl)};
+    addPageApis(gateway, records);
     const auto library = std::make_shared<Library>();
     using Answer = std::function<QJsonValue(const QJsonObject& model)>;
     const auto add = [&](const char* api, Answer answer) {
@@ -115,47 +54,62 @@ void addMusicApis(Gateway& gateway, const std::string& baseUrl) {
             return GatewayAnswer::success(answer(call.model));
         });
     };
-    const auto listOf = [library](const QJsonObject& model) {
+    const auto ownRecord = [records](int id, const SongList& list) {
+        return QJsonObject{{"listId", id},
+                           {"collectName", list.name},
+                           {"collectLogo", list.logo.isEmpty() ? records.cover(id) : list.logo},
+                           {"songCount", int(list.songs.size())}};
+    };
+    // A list of the user, or of the editors: what it is, and its songs.
+    const auto listOf = [library, records, ownRecord](const QJsonObject& model) {
         const int id = integer(model, "listId");
-        const auto own = library->lists.find(id);
-        const auto other = library->othersLists.find(id);
-        return own != library->lists.end()           ? own->second
-               : other != library->othersLists.end() ? other->second
-                                                     : SongList();
+        if (const auto own = library->lists.find(id); own != library->lists.end())
+            return std::pair(ownRecord(id, own->second), own->second.songs);
+        const EditorsList* const list = find(editorsLists(), id);
+        return list ? std::pair(records.list(*list), list->songs)
+                    : std::pair(QJsonObject(), std::vector<int>());
     };
 
-    add("music.songservice.getsongs", [baseUrl](const QJsonObject& model) {
-        return QJsonObject{{"songs", songRecords(integers(model["songIds"]), baseUrl)}};
+    add("music.songservice.getsongs", [records](const QJsonObject& model) {
+        return QJsonObject{{"songs", records.songs(integers(model["songIds"]))}};
     });
-    add("music.albumservice.getalbumdetail", [baseUrl](const QJsonObject& model) {
-        QJsonArray records;
+    add("music.albumservice.getalbumdetail", [records](const QJsonObject& model) {
+        const int id = integer(model, "albumId");
+        QJsonArray list;
         for (const Song& song : songs()) {
-            if (song.albumId == integer(model, "albumId"))
-                records.append(songRecord(song, baseUrl));
+            if (song.albumId == id)
+                list.append(records.song(song));
         }
-        return QJsonObject{{"songs", records}};
+        const Album* const album = find(albums(), id);
+        return QJsonObject{{"albumDetail", album ? records.album(*album) : QJsonObject()}, {"songs", list}};
     });
-    add("music.billboardservice.getbillboarddetail", [baseUrl](const QJsonObject&) {
-        QJsonArray records;
-        for (const Song& song : songs().first(10))
-            records.append(songRecord(song, baseUrl));
-        return QJsonObject{{"items", records}};
+    add("music.billboardservice.getbillboarddetail", [records](const QJsonObject& model) {
+        const Chart* const chart = find(charts(), integer(model, "billboardId"));
+        return QJsonObject{{"items", records.songs((chart ? *chart : charts().front()).songs)}};
     });
 
-    add("music.list.collectservice.getcollectbyuser", [library](const QJsonObject&) {
-        return QJsonObject{{"collects", listRecords(library->lists)}};
+    add("music.list.collectservice.getcollectbyuser", [library, ownRecord](const QJsonObject&) {
+        QJsonArray lists;
+        for (const auto& [id, list] : library->lists)
+            lists.append(ownRecord(id, list));
+        return QJsonObject{{"collects", lists}};
     });
-    add("fav.favoriteservice.getfavorites", [library](const QJsonObject&) {
-        return QJsonObject{{"collects", listRecords(library->othersLists)}};
+    add("fav.favoriteservice.getfavorites", [library, records](const QJsonObject&) {
+        QJsonArray lists;
+        for (const int id : library->editorsLists)
+            lists.append(records.list(*find(editorsLists(), id)));
+        return QJsonObject{{"collects", lists}};
     });
     add("music.list.collectservice.getcollectdetail", [listOf](const QJsonObject& model) {
+        auto [detail, songs] = listOf(model);
         QJsonArray ids;
-        for (const int id : listOf(model).songs)
+        for (const int id : songs)
             ids.append(id);
-        return QJsonObject{{"collectDetail", QJsonObject{{"allSongs", ids}}}};
+        detail["allSongs"] = ids;
+        return QJsonObject{{"collectDetail", detail}};
     });
-    add("music.list.collectservice.getcollectsongs", [listOf, baseUrl](const QJsonObject& model) {
-        return QJsonObject{{"songs", songRecords(listOf(model).songs, baseUrl)}};
+    add("music.list.collectservice.getcollectsongs", [listOf, records](const QJsonObject& model) {
+        return QJsonObject{{"songs", records.songs(listOf(model).second)}};
     });
     add("music.list.collectservice.createcollect", [library](const QJsonObject& model) {
         const int id = library->nextList++;
@@ -183,8 +137,8 @@ void addMusicApis(Gateway& gateway, const std::string& baseUrl) {
         return QJsonObject{{"success", true}};
     });
 
-    add("fav.songfavoriteservice.getfavoritesongs", [library, baseUrl](const QJsonObject&) {
-        return QJsonObject{{"songs", songRecords(library->songs, baseUrl)}};
+    add("fav.songfavoriteservice.getfavoritesongs", [library, records](const QJsonObject&) {
+        return QJsonObject{{"songs", records.songs({library->songs.begin(), library->songs.end()})}};
     });
     const auto addMark = [&](const char* api, std::set<int> Library::*marks, const char* idName,
                              bool marked) {
@@ -203,11 +157,13 @@ void addMusicApis(Gateway& gateway, const std::string& baseUrl) {
     addMark("fav.albumfavoriteservice.unfavoritealbum", &Library::albums, "albumId", false);
     add("fav.collectfavoriteservice.favoritecollect", [library](const QJsonObject& model) {
         const int id = integer(model, "collectId");
-        library->othersLists.try_emplace(id, SongList{QString("歌单 %1").arg(id), {}, {1009, 1013}});
-        return QJsonObject{{"status", true}};
+        const bool known = find(editorsLists(), id);
+        if (known)
+            library->editorsLists.insert(id);
+        return QJsonObject{{"status", known}};
     });
     add("fav.collectfavoriteservice.unfavoritecollect", [library](const QJsonObject& model) {
-        library->othersLists.erase(integer(model, "collectId"));
+        library->editorsLists.erase(integer(model, "collectId"));
         return QJsonObject{{"status", true}};
     });
 

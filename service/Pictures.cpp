@@ -7,30 +7,21 @@
 #include <QRandomGenerator>
 #include <QRegularExpression>
 
+#include <array>
+#include <functional>
 #include <numbers>
 
 namespace service {
 
 namespace {
 
-// Bands, discs and a soft light in three neighbouring hues.
-void drawCover(QPainter& painter, const QString& title) {
-    QRandomGenerator random(qHash(title, 7));
-    const double hue = random.generateDouble();
-    const auto shade = [&](double turn, double saturation, double value) {
-        return QColor::fromHsvF(float(std::fmod(hue + turn, 1.0)), float(saturation), float(value));
-    };
-    QLinearGradient sky(0, 0, 1, 1);
-    sky.setColorAt(0, shade(0, 0.55, 0.95));
-    sky.setColorAt(1, shade(0.12, 0.75, 0.45));
-    painter.fillRect(QRectF(0, 0, 1, 1), sky);
-    painter.setPen(Qt::NoPen);
+using Shade = std::function<QColor(double turn, double saturation, double value)>;
 
+// Hills under a sun.
+void drawHills(QPainter& painter, QRandomGenerator& random, const Shade& shade) {
     const QPointF sun(0.25 + random.generateDouble() * 0.5, 0.25 + random.generateDouble() * 0.2);
     painter.setBrush(shade(0.5, 0.15, 1));
-    painter.setOpacity(0.85);
     painter.drawEllipse(sun, 0.16, 0.16);
-
     for (int layer = 0; layer < 4; ++layer) {
         const double phase = random.generateDouble() * 6, height = 0.5 + layer * 0.12;
         QPainterPath hills(QPointF(0, 1));
@@ -40,6 +31,55 @@ void drawCover(QPainter& painter, const QString& title) {
         painter.setBrush(shade(0.06 * layer, 0.7, 0.7 - layer * 0.14));
         painter.drawPath(hills);
     }
+}
+
+// Rings around a point off the middle.
+void drawRings(QPainter& painter, QRandomGenerator& random, const Shade& shade) {
+    const QPointF middle(0.2 + random.generateDouble() * 0.6, 0.3 + random.generateDouble() * 0.5);
+    for (int ring = 9; ring > 0; --ring) {
+        painter.setBrush(shade(0.03 * ring, ring % 2 ? 0.25 : 0.7, 0.95 - 0.05 * ring));
+        painter.drawEllipse(middle, ring * 0.09, ring * 0.09);
+    }
+}
+
+// Slanting lines of rain, or light.
+void drawStrokes(QPainter& painter, QRandomGenerator& random, const Shade& shade) {
+    painter.rotate(20 + random.generateDouble() * 30);
+    for (int stroke = 0; stroke < 34; ++stroke) {
+        const double length = 0.2 + random.generateDouble() * 0.6;
+        const QRectF line(random.generateDouble() * 1.5, random.generateDouble() * 1.8 - 1, 0.022, length);
+        painter.setBrush(shade(random.generateDouble() * 0.2, 0.3, 0.6 + random.generateDouble() * 0.4));
+        painter.drawRoundedRect(line, 0.011, 0.011);
+    }
+}
+
+// Large leaves that let each other shine through.
+void drawLeaves(QPainter& painter, QRandomGenerator& random, const Shade& shade) {
+    painter.translate(0.5, 0.55);
+    const int count = 5 + int(random.bounded(4));
+    for (int leaf = 0; leaf < count; ++leaf) {
+        painter.rotate(360.0 / count);
+        painter.setOpacity(0.55);
+        painter.setBrush(shade(0.05 * leaf, 0.5, 0.95));
+        painter.drawEllipse(QPointF(0, -0.24), 0.13, 0.25);
+    }
+}
+
+// One of four motifs in neighbouring hues.
+void drawCover(QPainter& painter, const QString& title) {
+    QRandomGenerator random(qChecksum(title.toUtf8()));
+    const double hue = random.generateDouble();
+    const Shade shade = [hue](double turn, double saturation, double value) {
+        return QColor::fromHsvF(float(std::fmod(hue + turn, 1.0)), float(saturation), float(value));
+    };
+    QLinearGradient sky(0, 0, 1, 1);
+    sky.setColorAt(0, shade(0, 0.5, 0.9));
+    sky.setColorAt(1, shade(0.12, 0.7, 0.42));
+    painter.fillRect(QRectF(0, 0, 1, 1), sky);
+    painter.setPen(Qt::NoPen);
+    painter.setOpacity(0.85);
+    constexpr std::array motifs{drawHills, drawRings, drawStrokes, drawLeaves};
+    motifs[title.back().unicode() % motifs.size()](painter, random, shade);
 }
 
 } // namespace

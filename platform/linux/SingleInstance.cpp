@@ -52,7 +52,7 @@ SingleInstance::SingleInstance(QObject* parent) : QObject(parent) {
     new ApplicationAdaptor(this);
 }
 
-bool SingleInstance::claim(const QStringList& files) {
+bool SingleInstance::claim(const QStringList& files, const QString& actionName) {
     auto bus = QDBusConnection::sessionBus();
     if (!bus.isConnected())
         return true;
@@ -62,10 +62,14 @@ bool SingleInstance::claim(const QStringList& files) {
         return true;
     bus.unregisterObject(objectPath());
 
+    const QString method = !actionName.isEmpty() ? QStringLiteral("ActivateAction")
+                           : files.isEmpty()     ? QStringLiteral("Activate")
+                                                 : QStringLiteral("Open");
     auto call =
-        QDBusMessage::createMethodCall(paths::bundleIdentifier(), objectPath(), applicationInterface,
-                                       files.isEmpty() ? QStringLiteral("Activate") : QStringLiteral("Open"));
-    if (!files.isEmpty()) {
+        QDBusMessage::createMethodCall(paths::bundleIdentifier(), objectPath(), applicationInterface, method);
+    if (!actionName.isEmpty()) {
+        call << actionName << QVariantList();
+    } else if (!files.isEmpty()) {
         QStringList uris;
         for (const auto& file : files)
             uris << (file.startsWith(u'/') ? QUrl::fromLocalFile(file) : QUrl(file))

@@ -74,6 +74,10 @@ TEST(Desktop, HandsTheFilesOfASecondStartToTheFirst) {
     EXPECT_EQ(opened[0][0].toStringList(), files);
     EXPECT_EQ(secondStart({}), 10);
     EXPECT_EQ(activated.size(), 1);
+    QSignalSpy action(&first, &SingleInstance::actionRequested);
+    EXPECT_EQ(secondStart({QStringLiteral("--action"), QStringLiteral("playNext")}), 10);
+    ASSERT_EQ(action.size(), 1);
+    EXPECT_EQ(action[0][0].toString(), QStringLiteral("playNext"));
     QDBusConnection::sessionBus().unregisterService(paths::bundleIdentifier());
 }
 

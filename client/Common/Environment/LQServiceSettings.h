@@ -19,6 +19,14 @@ inline const QString updateFeedHost = QStringLiteral("download.pelora.example");
 inline const QString oldPictureHost = QStringLiteral("img-old.pelora.example");
 inline const QString pictureHost = QStringLiteral("img.pelora.example");
 
+// Every host of the service's pages ends with it.
+inline const QString webDomain = QStringLiteral("pelora.example");
+// Scripts, styles and pictures of pages.
+inline const QString contentHostDomain = QStringLiteral("cdn.pelora.example");
+inline const QString memberPage = QStringLiteral("https://www.pelora.example/vip");
+// Where each start is counted for the statistics of earlier versions. Empty: nowhere.
+inline const QUrl usagePing;
+
 // What the client is called at the gateway and the statistics service.
 inline const QString appKey = QStringLiteral("20000001");
 
@@ -26,6 +34,22 @@ inline const QString appKey = QStringLiteral("20000001");
 // takes the place of every host. Empty as a rule.
 inline QUrl developmentService() {
     return QUrl(qEnvironmentVariable("PELORA_SERVICE"));
+}
+
+// Where pages' pictures are uploaded to, and looked at afterwards.
+inline QString pictureUpload() {
+    const QString development = qEnvironmentVariable("PELORA_SERVICE");
+    return development.isEmpty() ? QStringLiteral("https://upload.pelora.example")
+                                 : development + QStringLiteral("/upload");
+}
+
+// Shown in place of a cover that is missing.
+inline QUrl defaultPicture() {
+    QUrl url = developmentService();
+    if (url.isEmpty())
+        url = QUrl(QStringLiteral("https://") + pictureHost);
+    url.setPath(QStringLiteral("/images/album/default.png"));
+    return url;
 }
 
 } // namespace LQServiceSettings

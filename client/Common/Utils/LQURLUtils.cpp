@@ -77,10 +77,12 @@ QString withOutParameters(const QUrl& url) {
 }
 
 QVariantMap parameters(const QUrl& url) {
+    return url.isLocalFile() ? QVariantMap() : parametersOfQuery(url.query(QUrl::FullyEncoded));
+}
+
+QVariantMap parametersOfQuery(const QString& query) {
     QVariantMap result;
-    if (url.isLocalFile())
-        return result;
-    for (const QString& piece : url.query(QUrl::FullyEncoded).split(u'&', Qt::SkipEmptyParts)) {
+    for (const QString& piece : query.split(u'&', Qt::SkipEmptyParts)) {
         const QStringList parts = piece.split(u'=');
         if (parts.size() != 2)
             continue;

@@ -16,6 +16,7 @@ QString URLDecodedString(const QString& text);
 // The decoded query. Pairs without exactly one "=", or with an empty name or
 // value, are dropped; the last of equal names wins. Empty for file URLs.
 QVariantMap parameters(const QUrl& url);
+QVariantMap parametersOfQuery(const QString& query);
 // The URL's text before its query, without the fragment. Null for file URLs.
 QString withOutParameters(const QUrl& url);
 

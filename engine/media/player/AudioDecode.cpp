@@ -1,6 +1,7 @@
 #include "AudioDecode.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace tonvale {
 namespace {
@@ -57,6 +58,7 @@ int32_t CKWAudioDecode::seek(int64_t timeMs) {
     if (converter_)
         converter_->reset();
     hungry_ = true;
+    finished_ = false;
     fed_.clear();
     located_ = false;
     wantedFrom_ = stream.skipFrames + timeMs * stream.format.sampleRate / 1000;
@@ -84,7 +86,14 @@ int32_t CKWAudioDecode::read(std::vector<int16_t>& samples) {
 
 int32_t CKWAudioDecode::feed() {
     for (;;) {
-        if (const int32_t code = source_.read(frame_); code != ok)
+        const int32_t code = source_.read(frame_);
+        if (code == ended && !std::exchange(finished_, true)) {
+            KWBuffer end; // for the sound that the decoder holds back
+            plugin_.setInputData(end);
+            hungry_ = false;
+            return ok;
+        }
+        if (code != ok)
             return code;
         if (frame_.kind == MediaFrame::Kind::audio)
             break;
@@ -118,7 +127,8 @@ int32_t CKWAudioDecode::take(std::vector<int16_t>& samples) {
     locate();
     if (code == cannotContinue)
         return ended;
-    if (code != ok || output.size <= 0 || frameSize(format) == 0)
+    const bool hasSound = code == ok || code == outputTooSmall; // that gives what fits, if anything
+    if (!hasSound || output.size <= 0 || frameSize(format) == 0)
         return ok;
 
     const int64_t first = next_;

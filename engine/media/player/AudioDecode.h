@@ -43,7 +43,8 @@ private:
 
     std::function<void(MediaFrame&&)> video_;
     MediaFrame frame_;
-    bool hungry_ = true; // the decoder has used up its input
+    bool hungry_ = true;    // the decoder has used up its input
+    bool finished_ = false; // and knows that there is no more
     std::vector<uint8_t> pcm_;
 
     // Places in the stream, in sample frames at the container's rate.

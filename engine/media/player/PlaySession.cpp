@@ -44,10 +44,8 @@ PlaySession::Opened PlaySession::open(Request request, AudioOutput& output, Outp
     return session;
 }
 
-void PlaySession::openVideo([[maybe_unused]] std::vector<MediaFrame> firstFrames,
-                            [[maybe_unused]] PictureReceiver showPicture) {
+void PlaySession::openVideo(std::vector<MediaFrame> firstFrames, PictureReceiver showPicture) {
     decode_.setVideo(nullptr);
-#ifdef TONVALE_HAS_VIDEO
     KWVideoCodecAPI decoder;
     if (!source_->video() || !showPicture || kwGetH264DecAPI(&decoder) != 0)
         return;
@@ -56,7 +54,6 @@ void PlaySession::openVideo([[maybe_unused]] std::vector<MediaFrame> firstFrames
     for (MediaFrame& frame : firstFrames)
         video_->push(std::move(frame));
     decode_.setVideo([this](MediaFrame&& frame) { video_->push(std::move(frame)); });
-#endif
 }
 
 PlaySession::~PlaySession() {

@@ -46,7 +46,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Format{"flash.flv", "-c:a aac", fourCC(" AAC"), 1024},
                     Format{"stream.ts", "-c:a aac", fourCC(" AAC"), 1024},
                     Format{"surround.dts", "-c:a dca -strict -2 -ar 48000", fourCC(" DTS"), 512},
-                    Format{"windows.wma", "-c:a wmav2", fourCC(" WMA"), 1},
+                    Format{"windows.wma", "-c:a wmav2", fourCC(" WMA"), 1, 4096},
                     Format{"made.amr", "", fourCC(" AMR"), 160, 0, 0, makeAmr},
                     Format{"made.ape", "", fourCC(" APE"), 0, 0, 0, makeApe}),
     [](const auto& info) {

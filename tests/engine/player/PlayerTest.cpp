@@ -283,10 +283,16 @@ TEST(Player, PlaysCompressedSongsWithoutTheirPadding) {
     struct Case {
         const char* name;
         const char* arguments;
-        double difference; // RMS
+        double difference;       // RMS
+        size_t tail = 0;         // frames that the decoder keeps for itself at the end
+        bool roughTimes = false; // the container tells times to a tenth of a second
     };
     for (const Case& c :
-         {Case{"song.mp3", "-c:a libmp3lame -b:a 128k", 2}, Case{"song.m4a", "-c:a aac -b:a 128k", 2}}) {
+         {Case{"song.mp3", "-c:a libmp3lame -b:a 128k", 2}, Case{"song.m4a", "-c:a aac -b:a 128k", 2},
+          Case{"song.flac", "-sample_fmt s16", 0}, Case{"deep.flac", "-sample_fmt s32", 1},
+          Case{"alac.m4a", "-c:a alac -sample_fmt s16p", 0},
+          Case{"song.wma", "-c:a wmav2 -b:a 128k", 2, 4096, true},
+          Case{"song.dts", "-c:a dca -strict -2 -b:a 768k", 2, 0, true}}) {
         SCOPED_TRACE(c.name);
         const std::string song = test::soundFile(c.name, c.arguments, 5);
         const std::string reference = song + "-reference.wav";
@@ -298,20 +304,46 @@ TEST(Player, PlaysCompressedSongsWithoutTheirPadding) {
         listener->device->speed = 50;
         listener->device->patient = true;
         ASSERT_TRUE(listener->prepare(song));
-        EXPECT_NEAR(double(listener->player->duration().value), 5000, 1);
+        EXPECT_NEAR(double(listener->player->duration().value), 5000, 20);
+        const size_t end = (5 * 44100 - c.tail) * 2;
+        const size_t third = 3 * 44100 * 2;
         listener->player->start();
         ASSERT_TRUE(listener->waitFor(player_message::completed));
         auto heard = listener->device->captured();
-        ASSERT_GE(heard.size(), size_t(5 * 44100 * 2));
-        EXPECT_LE(rmsDifference(heard.data(), expected.data(), 5 * 44100 * 2), c.difference);
+        ASSERT_GE(heard.size(), end);
+        EXPECT_LE(rmsDifference(heard.data(), expected.data(), end), c.difference);
         EXPECT_EQ(heard.back(), 0);
 
         listener->player->setPosition({3000});
         ASSERT_TRUE(listener->waitFor(player_message::completed));
         heard = listener->device->captured();
-        ASSERT_GE(heard.size(), size_t(2 * 44100 * 2));
-        EXPECT_LE(rmsDifference(heard.data(), &expected[3 * 44100 * 2], 2 * 44100 * 2), c.difference);
+        const size_t tolerated = c.roughTimes ? 4410 * 2 : 0;
+        ASSERT_GE(heard.size(), end - third - tolerated);
+        if (c.roughTimes)
+            continue;
+        EXPECT_LE(rmsDifference(heard.data(), &expected[third], end - third), c.difference);
     }
+}
+
+TEST(Player, ShowsPicturesWithTheSound) {
+    std::mutex mutex;
+    std::vector<int64_t> times;
+    playerSetup().showPicture = [&](const KWVideoBuffer& picture, const KWVideoFormat& format) {
+        std::lock_guard lock(mutex);
+        EXPECT_EQ(format.width, 320);
+        EXPECT_NE(picture.planes[0], nullptr);
+        times.push_back(picture.time);
+    };
+    const auto listener = Listener::make();
+    const std::string film = test::soundFile(
+        "film.mp4", "-f lavfi -i testsrc=s=320x240:r=25:d=2 -c:v libx264 -pix_fmt yuv420p -c:a aac", 2);
+    ASSERT_TRUE(listener->prepare(film));
+    listener->player->start();
+    ASSERT_TRUE(listener->waitFor(player_message::completed));
+    listener->player.reset();
+    playerSetup().showPicture = nullptr;
+    EXPECT_GT(times.size(), 35u); // of 50; the decoder keeps some at the end
+    EXPECT_TRUE(std::ranges::is_sorted(times));
 }
 
 // Though the ring holds seconds of sound that was made before.

@@ -11,7 +11,9 @@
 int main(int argc, char** argv) {
     QGuiApplication application(argc, argv);
     platform::SingleInstance instance;
-    if (!instance.claim(application.arguments().mid(1)))
+    const QStringList arguments = application.arguments().mid(1);
+    const bool action = arguments.value(0) == QLatin1String("--action");
+    if (!instance.claim(action ? QStringList() : arguments, action ? arguments.value(1) : QString()))
         return 10;
     // The first: holds something unsaved until it is told to end.
     QObject::connect(

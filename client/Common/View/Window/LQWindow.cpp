@@ -9,10 +9,10 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QPainter>
-#include <QPainterPath>
 #include <QScreen>
 #include <QTimer>
 #include <QWindow>
+#include <cmath>
 
 namespace {
 
@@ -233,9 +233,16 @@ void LQWindow::resizeEvent(QResizeEvent* event) {
 }
 
 QRegion LQWindow::roundedRegion(const QRect& rect, double radius) {
-    QPainterPath shape;
-    shape.addRoundedRect(rect, radius, radius);
-    return QRegion(shape.toFillPolygon().toPolygon());
+    // Pixels whose centre lies inside; a polygon's edge would take in more of them.
+    QRegion region = rect.adjusted(0, int(radius), 0, -int(radius));
+    for (int row = 0; row < int(radius); ++row) {
+        const double up = radius - row - 0.5;
+        const int cut = int(std::round(radius - std::sqrt(radius * radius - up * up)));
+        const QRect line(rect.left() + cut, rect.top() + row, rect.width() - 2 * cut, 1);
+        region += line;
+        region += line.translated(0, rect.height() - 1 - 2 * row);
+    }
+    return region;
 }
 
 QRegion LQWindow::opaqueShape() const {

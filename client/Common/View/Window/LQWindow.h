@@ -58,6 +58,9 @@ public:
     // Centred in front of `reference`, or on the screen.
     void centerOn(const QWidget* reference);
 
+    // What is left of a window whose corners are cut off, pixel by pixel.
+    static QRegion roundedRegion(const QRect& rect, double radius);
+
     void viewDidChangeStyle() override;
 
 protected:
@@ -65,7 +68,6 @@ protected:
     QMargins frameMargins() const;
     // The window's outline on desktops without see-through.
     virtual QRegion opaqueShape() const;
-    static QRegion roundedRegion(const QRect& rect, double radius);
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void closeEvent(QCloseEvent* event) override;

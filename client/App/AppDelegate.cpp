@@ -1,0 +1,285 @@
+#include "AppDelegate.h"
+
+#include "LQMainContainerVC.h"
+#include "LQMenuVC.h"
+#include "LQMenuViewModel.h"
+#include "LQNavigationVC.h"
+#include "LQShell.h"
+#include "LQWebContainerFactory.h"
+#include "Neighbours.h"
+#include "NotificationCenter.h"
+#include "PlayBar.h"
+#include "PlayBarBinding.h"
+#include "PlayerActions.h"
+#include "Statistics/LQStatistics.h"
+
+#include <QApplication>
+#include <QFileInfo>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// The application as commands and other modules reach it.
+class MainWindow : public MainWindowNeighbour {
+public:
+    MainWindow(AppDelegate& app, LQMainContainerVC& container) : app(app), container(container) {}
+
+    void enterOrExitMiniMode() override { app.enterOrExitMiniMode(); }
+    void showOrHiddenPlayList() override { container.showOrHiddenPlayList(); }
+    void showOrHiddenImmersivePlayer() override { container.showOrHiddenImmersivePlayerVC(); }
+    void checkForUpdate() override { app.checkForUpdate(false); }
+
+private:
+    AppDelegate& app;
+    LQMainContainerVC& container;
+};
+
+class Sidebar : public SidebarNeighbour {
+public:
+    explicit Sidebar(LQMenuViewModel& model) : model(model) {}
+
+    int canSelectMenu(const QUrl& url) const override { return model.canSelectMenu(url); }
+    void selectMenu(int index, bool logHistory) override { model.selectMenu(index, logHistory); }
+
+private:
+    LQMenuViewModel& model;
+};
+
+const QString homePage = QStringLiteral("homerecommend"); // of controls that are on every page
+
+void exec(const char* command, const QVariantMap& parameters = {}) {
+    LQShell::sharedInstance().exec(QString::fromLatin1(command), parameters);
+}
+
+} // namespace
+
+AppDelegate::AppDelegate()
+    : m_miniMode(m_window, [] { return Neighbours::all().playerPanels->makeMiniPlayer(); }) {
+    connect(&m_remoteCommands.remote(), &platform::MediaRemote::raiseRequested, this,
+            &AppDelegate::showCurrentWindow);
+    connect(&m_remoteCommands.remote(), &platform::MediaRemote::quitRequested, qApp, &QApplication::quit);
+    connect(&m_window, &LQMainWindow::fileDropped, this, [this](const QString& file) { openFiles({file}); });
+    connect(&m_window, &LQMainWindow::closed, this, &AppDelegate::windowClosed);
+    for (const QString& change : {LQPlayItemChangedNotification, u"LQFavoriteSongDidChangeNotification"_s})
+        platform::NotificationCenter::defaultCenter().addObserver(this, change,
+                                                                  [this](const auto&) { refreshFavorite(); });
+    connect(&m_window, &LQMainWindow::willEnterFullScreen, this, [this] {
+        if (QWidget* const player = Neighbours::all().playerPanels->makeFullScreenPlayer())
+            m_window.setContentView(player);
+    });
+    connect(&m_window, &LQMainWindow::willExitFullScreen, this, [this] {
+        QWidget* const player = m_window.contentView();
+        m_window.setContentView(m_container);
+        if (player != m_container)
+            player->deleteLater();
+    });
+    connect(&m_window, &LQMainWindow::firstPainted, this, [this] {
+        for (const auto& task : std::exchange(m_afterFirstPaint, {}))
+            task();
+    });
+}
+
+void AppDelegate::refreshFavorite() {
+    m_songIsFavorite = false;
+    const auto& all = Neighbours::all();
+    const qint64 song = all.player->currentSong().value(u"songId"_s).toLongLong();
+    if (song > 0)
+        all.songCollect->fetchFavoriteSongIds(QList{song},
+                                              [this, self = QPointer(this), song](const auto& favorites) {
+                                                  if (self)
+                                                      m_songIsFavorite = favorites.contains(song);
+                                              });
+}
+
+AppDelegate::~AppDelegate() {
+    Neighbours::all() = {}; // they know this object and its windows
+}
+
+void AppDelegate::applicationDidFinishLaunching() {
+    for (const LaunchStep& step : launchSequence())
+        step.run(*this);
+}
+
+void AppDelegate::afterFirstPaint(std::function<void()> task) {
+    m_afterFirstPaint.push_back(std::move(task));
+}
+
+void AppDelegate::setupMainViewController() {
+    auto& neighbours = Neighbours::all();
+    m_sidebar = new LQMenuViewModel(neighbours, this);
+    neighbours.sidebar = std::make_shared<Sidebar>(*m_sidebar);
+
+    auto* const menu = new LQMenuVC(*m_sidebar);
+    auto* const navigation = new LQNavigationVC(neighbours.search->mainSearchField());
+    auto* const playBar = new PlayBar;
+    auto& pages = LQWebContainerFactory::sharedInstance();
+    m_container = new LQMainContainerVC({menu, navigation, &pages.contentView(), playBar,
+                                         [] {
+                                             auto& all = Neighbours::all();
+                                             return all.player->currentSong().isEmpty()
+                                                        ? nullptr
+                                                        : all.playerPanels->makeImmersivePlayer();
+                                         },
+                                         [] { return Neighbours::all().playerPanels->makePlayList(); }});
+    neighbours.mainWindow = std::make_shared<MainWindow>(*this, *m_container);
+    connectSidebar(*menu);
+    connectNavigationBar(*navigation);
+    new PlayBarBinding(*playBar, m_remoteCommands, this);
+    m_mainMenu = new MainMenu(menuItems(), &m_window);
+
+    m_window.setContentView(m_container);
+    m_window.show();
+    afterFirstPaint([] {
+        exec("lqcommand://tab", {{QStringLiteral("index"), 1}, {QStringLiteral("logHistory"), true}});
+    });
+}
+
+void AppDelegate::connectSidebar(LQMenuVC& menu) {
+    connect(&menu, &LQMenuVC::tabRequested, this, [](int index, bool needsLogin) {
+        exec("lqcommand://tab", {{QStringLiteral("index"), index},
+                                 {QStringLiteral("logHistory"), true},
+                                 {QStringLiteral("_login"), needsLogin}});
+    });
+    connect(&menu, &LQMenuVC::openRequested, this,
+            [](const QUrl& page) { LQShell::sharedInstance().exec(page.toString(QUrl::FullyEncoded)); });
+    connect(&menu, &LQMenuVC::playCollectRequested, this, [](const QString& identifier, const QString& mode) {
+        Neighbours::all().songCollect->querySongIds(
+            identifier, [mode](bool succeeded, const QStringList& songs) {
+                if (!succeeded)
+                    return;
+                QVariantMap parameters{{QStringLiteral("playlist"), QStringLiteral("mainlist")},
+                                       {QStringLiteral("songIds"), songs.join(u',')}};
+                if (!mode.isEmpty())
+                    parameters[QStringLiteral("mode")] = mode;
+                exec("lqcommand://player/play", parameters);
+            });
+    });
+    connect(&menu, &LQMenuVC::mainMenuRequested, this, [this](const QPoint& at) { m_mainMenu->popUp(at); });
+    connect(m_sidebar, &LQMenuViewModel::pageRequested, this, [](const QUrl& page, bool log) {
+        LQWebContainerFactory::sharedInstance().selectMenuAction(page, log);
+    });
+}
+
+void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
+    auto& pages = LQWebContainerFactory::sharedInstance();
+    auto& history = pages.visitHistory();
+    connect(&bar, &LQNavigationVC::goBack, this, [&pages] { pages.goBack(); });
+    connect(&bar, &LQNavigationVC::goForward, this, [&pages] { pages.goForward(); });
+    connect(&bar, &LQNavigationVC::refresh, this, [&pages] {
+        LQTrackClick3(homePage, QStringLiteral("nav.refresh"),
+                      {{QStringLiteral("page"), LQStatistics::currentPageName()}});
+        pages.refresh();
+    });
+    connect(&history, &LQVisitHistoryLogger::cursorChanged, &bar,
+            [&] { bar.updateNavigationStatus(history.cursorCanGoBack(), history.cursorCanGoForward()); });
+    connect(&bar, &LQNavigationVC::miniModeTapped, this, &AppDelegate::enterOrExitMiniMode);
+    connect(&bar, &LQNavigationVC::settingsTapped, this, [] {
+        LQStatistics::markNextPageShowFromControl(QStringLiteral("nav.settings"), homePage);
+        exec("lqcommand://showSetting", {{QStringLiteral("logHistory"), true}});
+    });
+    connect(&bar, &LQNavigationVC::loginTapped, this, [] { exec("lqcommand://account/login"); });
+    connect(&bar, &LQNavigationVC::userTapped, this,
+            [](QWidget* view) { Neighbours::all().account->showUserInfo(view); });
+
+    const auto showUser = [&bar] {
+        const auto account = Neighbours::all().account;
+        const QVariantMap user = account->source();
+        bar.updateViewWithUser(account->isLogin()
+                                   ? std::optional(user.value(QStringLiteral("nickName")).toString())
+                                   : std::nullopt,
+                               user.value(QStringLiteral("avatar")).toString());
+    };
+    platform::NotificationCenter::defaultCenter().addObserver(&bar, LQUserDidChangeNotification,
+                                                              [showUser](const auto&) { showUser(); });
+    showUser();
+    Neighbours::all().account->autoLogin();
+}
+
+void AppDelegate::enterOrExitMiniMode() {
+    m_miniMode.enterOrExit(!Neighbours::all().player->currentSong().isEmpty());
+}
+
+void AppDelegate::showMainWindow() {
+    if (m_miniMode.isOn())
+        enterOrExitMiniMode();
+    showCurrentWindow();
+}
+
+void AppDelegate::windowClosed() {
+    // The music goes on without a window; there's nothing else to stay for.
+    if (Neighbours::all().player->playState() != PlayerNeighbour::Playing)
+        QApplication::quit();
+}
+
+void AppDelegate::openFiles(const QStringList& paths) {
+    QStringList files = paths;
+    if (paths.size() != 1)
+        files.removeIf([](const QString& path) { return QFileInfo(path).isDir(); });
+    if (!files.isEmpty())
+        Neighbours::all().localMusic->importAndPlay(files);
+}
+
+void AppDelegate::performDockAction(const QString& name) {
+    const QString source = QStringLiteral("dockmenu");
+    if (name == QLatin1String("playOrPause"))
+        PlayerActions::playOrPause(source);
+    else if (name == QLatin1String("playPrevious"))
+        PlayerActions::playPrevious(source);
+    else if (name == QLatin1String("playNext"))
+        PlayerActions::playNext(source);
+}
+
+void AppDelegate::showSettings() {
+    LQStatistics::markNextPageShowFromControl(QStringLiteral("mainmenu.settings"), homePage);
+    if (m_miniMode.isOn())
+        enterOrExitMiniMode();
+    if (m_container->immersivePlayerPresented())
+        m_container->showOrHiddenImmersivePlayerVC();
+    exec("lqcommand://showSetting", {{QStringLiteral("logHistory"), true}});
+}
+
+std::vector<MainMenu::Item> AppDelegate::menuItems() {
+    const auto named = [](const char16_t* title) { return [title] { return QString::fromUtf16(title); }; };
+    const auto plain = [](auto action) { return [action](const QString&) { action(); }; };
+    const auto marked = [](const char* control, auto action) {
+        return [control, action](const QString&) {
+            LQStatistics::markNextPageShowFromControl(QString::fromLatin1(control), homePage);
+            action();
+        };
+    };
+    const auto playOrPause = [] {
+        return Neighbours::all().player->playState() == PlayerNeighbour::Playing ? QStringLiteral("暂停")
+                                                                                 : QStringLiteral("播放");
+    };
+    const auto miniMode = [this] {
+        return m_miniMode.isOn() ? QStringLiteral("切换到主窗口") : QStringLiteral("切换到迷你模式");
+    };
+    const auto favoriteTitle = [this] { return m_songIsFavorite ? u"取消喜欢"_s : u"喜欢歌曲"_s; };
+    const auto favorite = [this](const QString& source) {
+        PlayerActions::toggleFavorite(source, !m_window.isActiveWindow());
+    };
+    const MainMenu::Item separator{};
+    return {
+        {playOrPause, QKeySequence(u"Ctrl+P"_s), PlayerActions::playOrPause},
+        {named(u"上一首"), QKeySequence(u"Ctrl+Left"_s), PlayerActions::playPrevious},
+        {named(u"下一首"), QKeySequence(u"Ctrl+Right"_s), PlayerActions::playNext},
+        {named(u"增大音量"), QKeySequence(u"Ctrl+Up"_s), plain(PlayerActions::volumeUp)},
+        {named(u"减小音量"), QKeySequence(u"Ctrl+Down"_s), plain(PlayerActions::volumeDown)},
+        {favoriteTitle, QKeySequence(u"Ctrl+L"_s), favorite},
+        separator,
+        {named(u"搜索"), QKeySequence::Find, plain([] { Neighbours::all().search->active(); })},
+        {miniMode, QKeySequence(u"Ctrl+M"_s), plain([this] { enterOrExitMiniMode(); })},
+        {named(u"桌面歌词"), QKeySequence(u"Ctrl+D"_s),
+         plain([] { Neighbours::all().playerPanels->toggleDesktopLyrics(); })},
+        separator,
+        {named(u"设置"), QKeySequence(u"Ctrl+,"_s), plain([this] { showSettings(); })},
+        {named(u"检查更新"), {}, plain([this] { checkForUpdate(false); })},
+        {named(u"意见反馈"),
+         {},
+         marked("mainmenu.feedback", [] { Neighbours::all().settings->showFeedback(); })},
+        {named(u"关于Pelora"), {}, marked("mainmenu.about", [] { Neighbours::all().settings->showAbout(); })},
+        separator,
+        {named(u"退出"), QKeySequence::Quit, plain(&QApplication::quit)},
+    };
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "LQMainWindow.h"
+#include "MainMenu.h"
+#include "MiniMode.h"
+#include "RemoteCommands.h"
+#include "UpdateChecker.h"
+
+class LQMainContainerVC;
+class LQMenuVC;
+class LQMenuViewModel;
+class LQNavigationVC;
+
+// The running application: brings its modules up, owns its windows, and answers
+// what the desktop, menus and other modules ask of it as a whole.
+class AppDelegate : public QObject {
+    Q_OBJECT
+public:
+    // One step of the start; LaunchSequence.cpp has them in their order.
+    struct LaunchStep {
+        const char* purpose;
+        void (*run)(AppDelegate& app);
+    };
+    static const std::vector<LaunchStep>& launchSequence();
+
+    AppDelegate();
+    ~AppDelegate() override;
+
+    // Once, with the event loop about to run.
+    void applicationDidFinishLaunching();
+
+    void showMainWindow(); // leaves the mini mode
+    void showCurrentWindow() { m_miniMode.showCurrentWindow(); }
+    void enterOrExitMiniMode();
+    // One folder, or files; folders among several files are left out.
+    void openFiles(const QStringList& paths);
+    void performDockAction(const QString& name); // of the desktop file
+    void checkForUpdate(bool background) { m_updates.checkForUpdateInBackground(background); }
+
+    LQMainWindow& window() { return m_window; }
+    // Makes the main window's content.
+    void setupMainViewController();
+    // The page engine takes longer to load than all the rest: this runs once the
+    // window can be seen.
+    void afterFirstPaint(std::function<void()> task);
+
+private:
+    void connectSidebar(LQMenuVC& menu);
+    void connectNavigationBar(LQNavigationVC& bar);
+    std::vector<MainMenu::Item> menuItems();
+    void showSettings();
+    void windowClosed();
+    void refreshFavorite();
+
+    LQMainWindow m_window;
+    MiniMode m_miniMode;
+    RemoteCommands m_remoteCommands;
+    UpdateChecker m_updates;
+    LQMenuViewModel* m_sidebar = nullptr;
+    LQMainContainerVC* m_container = nullptr;
+    MainMenu* m_mainMenu = nullptr;
+    bool m_songIsFavorite = false;
+    std::vector<std::function<void()>> m_afterFirstPaint;
+};

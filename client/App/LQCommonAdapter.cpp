@@ -1,0 +1,45 @@
+#include "LQCommonAdapter.h"
+
+#include "Environment/LQEnvironment.h"
+#include "LQHTTPManager.h"
+#include "LQShell.h"
+#include "NotificationCenter.h"
+#include "Statistics/LQStatistics.h"
+#include "Style/LQStyle.h"
+#include "Style/LQStyleAdapter.h"
+#include "View/Href/LQCommon.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+quint64 gatewayEnvironment(quint64 type) {
+    switch (type) {
+    case LQEnvironment::Test:
+        return 0;
+    case LQEnvironment::PreRelease:
+        return 1;
+    default:
+        return 2;
+    }
+}
+
+void styleDidChange(const platform::Notification&) {
+    LQStyleAdapter::updateStyle();
+    LQTrackLog(QStringLiteral("appearance"),
+               {{QStringLiteral("style"),
+                 LQStyle::currentStyle()->isNight ? QStringLiteral("dark") : QStringLiteral("light")}});
+}
+
+} // namespace
+
+void LQCommonAdapter::setUp() {
+    LQCommon::registerHrefClickHandler(
+        [](QObject*, const QString& href) { LQShell::sharedInstance().exec(href); });
+    LQEnvironment::registerEnvironmentChangeHandler(
+        [](quint64 type) { LQHTTPManager::manager().setEnvironmentType(gatewayEnvironment(type)); });
+    LQEnvironment::environment().setEnvironmentType(LQEnvironment::Production);
+    platform::NotificationCenter::defaultCenter().addObserver(qApp, LQStyleDidChangeNotification,
+                                                              styleDidChange);
+    LQStyle::currentStyle(); // its first use announces it
+}

@@ -1,0 +1,59 @@
+#include "AppDelegate.h"
+
+#include "Command/LQApiCommand.h"
+#include "Core/LQLogFactory.h"
+#include "CrashReport/LQCrashReport.h"
+#include "Environment/LQServiceSettings.h"
+#include "LQCommonAdapter.h"
+#include "LQPontelAdapter.h"
+#include "LQReachabilityManager.h"
+#include "LQShellAdapter.h"
+#include "MainThread.h"
+#include "Neighbours.h"
+#include "Profile/WebProfile.h"
+#include "Statistics/LQStatistics.h"
+#include "UsagePing.h"
+
+namespace {
+
+// The play queue keeps what pages learn about songs.
+void announceAnswersForPages() {
+    for (const char* api : {"songservice.getsongs", "list.collectservice.getcollectsongs",
+                            "billboardservice.getbillboarddetail"})
+        LQApiCommand::registerHybridAspectApi(QStringLiteral("wexo.nimbara.music.") + QLatin1String(api));
+    LQApiCommand::registerHybridAspectApi(
+        QStringLiteral("wexo.nimbara.fav.songfavoriteservice.getfavoritesongs"));
+    LQApiCommand::registerHybridAspectApi(QStringLiteral("wexo.nimbara.music.albumservice.getalbumdetail"));
+}
+
+} // namespace
+
+// The order matters: each step may rely on those before it, and on nothing
+// after. A step returns at once; what takes long goes on in the background, or
+// waits until the window can be seen.
+const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
+    static const std::vector<LaunchStep> steps{
+        {"quiet log", [](auto&) { LQLogFactory::sharedInstance().setSystemLogLevel(LQLogNothing); }},
+        {"usage ping", [](auto&) { sendUsagePing(); }},
+        {"usage statistics", [](auto&) { LQStatistics::setup(); }},
+        {"crash reports", [](auto&) { LQCrashReport::reportCrash(); }},
+        {"pages' cache", [](auto&) { WebProfile::removeCache(); }},
+        {"offline pages", [](auto&) { Neighbours::all().packages->setUp(LQServiceSettings::appKey); }},
+        {"commands", [](auto&) { LQShellAdapter::setUp(); }},
+        {"pages' commands", [](auto&) { LQPontelAdapter::setUp(); }},
+        {"links, environment, style", [](auto&) { LQCommonAdapter::setUp(); }},
+        {"settings, hot keys", [](auto&) { Neighbours::all().settings->setUp(); }},
+        {"music database", [](auto&) { Neighbours::all().localMusic->openDatabase(); }},
+        {"local music", [](auto&) { Neighbours::all().localMusic->setUp(); }},
+        {"an earlier client's data", [](auto&) { Neighbours::all().localMusic->migrate(); }},
+        {"main window", [](auto& app) { app.setupMainViewController(); }},
+        {"updates", [](auto& app) { app.afterFirstPaint([&app] { app.checkForUpdate(true); }); }},
+        {"player", [](auto&) { Neighbours::all().player->setUp(); }},
+        {"tray", [](auto&) { Neighbours::all().settings->rebuildTrayView(); }},
+        {"sound devices", [](auto&) { Neighbours::all().settings->watchAudioDevices(); }},
+        {"downloads", [](auto&) { platform::runOnMainThread([] { Neighbours::all().download->setUp(); }); }},
+        {"network", [](auto&) { LQReachabilityManager::sharedIntance(); }},
+        {"song details that pages fetch", [](auto&) { announceAnswersForPages(); }},
+    };
+    return steps;
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QPointer>
+#include <QWidget>
+
+#include <functional>
+
+// The application shows one of two windows: the main one, or a small player
+// that stays in front of everything.
+class MiniMode : public QObject {
+    Q_OBJECT
+public:
+    MiniMode(QWidget& mainWindow, std::function<QWidget*()> makeMiniPlayer);
+    ~MiniMode() override;
+
+    bool isOn() const { return on; }
+    // Refuses while there is no song, or no player to show.
+    void enterOrExit(bool hasSong);
+    // Whichever window is the visible one, to the front.
+    void showCurrentWindow();
+
+    // Half of the window, both ways, has to be on one screen.
+    static bool isWithinReach(const QRect& window, const QList<QRect>& screens);
+
+private:
+    void bringUp(QWidget& window);
+
+    QWidget& mainWindow;
+    const std::function<QWidget*()> makeMiniPlayer;
+    std::unique_ptr<QWidget> miniWindow;
+    bool on = false;
+};

@@ -1,0 +1,67 @@
+#include "PlayBarBinding.h"
+
+#include "LQShell.h"
+#include "Neighbours.h"
+#include "NotificationCenter.h"
+#include "PlayBar.h"
+#include "PlayerActions.h"
+#include "RemoteCommands.h"
+
+namespace {
+
+const QString source = QStringLiteral("playbar");
+constexpr int clockStep = 250; // the knob moves by about a pixel, the seconds never skip
+
+} // namespace
+
+PlayBarBinding::PlayBarBinding(PlayBar& bar, RemoteCommands& remote, QObject* parent)
+    : QObject(parent), bar(bar), remote(remote) {
+    connect(&bar, &PlayBar::playOrPause, this, [] { PlayerActions::playOrPause(source); });
+    connect(&bar, &PlayBar::playPrevious, this, [] { PlayerActions::playPrevious(source); });
+    connect(&bar, &PlayBar::playNext, this, [] { PlayerActions::playNext(source); });
+    connect(&bar, &PlayBar::seek, this, [this](double ratio) {
+        Neighbours::all().player->seek(ratio);
+        update();
+    });
+    connect(&bar, &PlayBar::volumeChanged, this, [this](double volume) {
+        Neighbours::all().player->setVolume(volume);
+        this->remote.showPlayer();
+    });
+    const auto run = [](const char* command) {
+        return [command] { LQShell::sharedInstance().exec(QString::fromLatin1(command)); };
+    };
+    connect(&bar, &PlayBar::coverTapped, this, run("lqcommand://player/show"));
+    connect(&bar, &PlayBar::playListTapped, this, run("lqcommand://player/playlist"));
+    for (const QString& change : {LQPlayItemChangedNotification, LQPlayerStatusChangedNotification})
+        platform::NotificationCenter::defaultCenter().addObserver(this, change,
+                                                                  [this](const auto&) { update(); });
+    update();
+}
+
+void PlayBarBinding::update() {
+    const PlayerNeighbour& player = *Neighbours::all().player;
+    const QVariantMap song = player.currentSong();
+    const auto text = [&](const char* key) { return song.value(QLatin1String(key)).toString(); };
+    if (song.isEmpty())
+        bar.showSong({});
+    else
+        bar.showSong(PlayBar::Song{text("songName"), text("artistName"), text("albumLogo")});
+    const bool playing = player.playState() == PlayerNeighbour::Playing;
+    bar.showPlaying(playing);
+    bar.showVolume(player.volume());
+    showProgress();
+    if (playing)
+        clock.start(clockStep, this);
+    else
+        clock.stop();
+    remote.showPlayer();
+}
+
+void PlayBarBinding::showProgress() {
+    const PlayerNeighbour& player = *Neighbours::all().player;
+    bar.showProgress(player.position(), player.duration());
+}
+
+void PlayBarBinding::timerEvent(QTimerEvent*) {
+    showProgress();
+}

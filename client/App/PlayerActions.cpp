@@ -1,0 +1,57 @@
+#include "PlayerActions.h"
+
+#include "Neighbours.h"
+
+namespace PlayerActions {
+
+namespace {
+
+constexpr double volumeStep = 0.1;
+
+PlayerNeighbour& player() {
+    return *Neighbours::all().player;
+}
+
+} // namespace
+
+void playOrPause(const QString& source) {
+    player().trackPlayControl(QStringLiteral("playOrPause"), source);
+    if (player().playState() == PlayerNeighbour::Playing)
+        player().pause();
+    else
+        player().play();
+}
+
+void playPrevious(const QString& source) {
+    player().trackPlayControl(QStringLiteral("previous"), source);
+    player().playPrevious();
+}
+
+void playNext(const QString& source) {
+    player().trackPlayControl(QStringLiteral("next"), source);
+    player().playNext();
+}
+
+void volumeUp() {
+    player().setVolume(std::min(player().volume() + volumeStep, 1.0));
+}
+
+void volumeDown() {
+    player().setVolume(std::max(player().volume() - volumeStep, 0.0));
+}
+
+void toggleFavorite(const QString& source, bool quiet) {
+    const qint64 song = player().currentSong().value(QStringLiteral("songId")).toLongLong();
+    if (song <= 0)
+        return;
+    const auto songCollect = Neighbours::all().songCollect;
+    songCollect->fetchFavoriteSongIds(QList{song}, [=](const QList<qint64>& favorites) {
+        player().trackPlayControl(QStringLiteral("favorite"), source);
+        if (favorites.contains(song))
+            songCollect->unfavoriteSongs({song}, [](bool) {});
+        else
+            songCollect->setFavoriteForSong(song, quiet, [](bool) {});
+    });
+}
+
+} // namespace PlayerActions

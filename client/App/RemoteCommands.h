@@ -1,0 +1,28 @@
+#pragma once
+
+#include "MediaRemote.h"
+
+#include <QTimer>
+
+// Media keys and the desktop's own controls move the player, and are shown what
+// it plays.
+class RemoteCommands : public QObject {
+    Q_OBJECT
+public:
+    explicit RemoteCommands(QObject* parent = nullptr);
+
+    platform::MediaRemote& remote() { return m_remote; }
+    // What plays now; at each change of the song, the state or the position.
+    void showPlayer();
+
+private:
+    void play();
+    void pause();
+    void changePosition(platform::MediaRemote::Time position);
+
+    platform::MediaRemote m_remote;
+    // Desktops pause, move and play again when the user drags their slider.
+    // Only a pause that stays one counts as a click.
+    QTimer m_lazyTrackPause;
+    bool m_positionChanged = false;
+};

@@ -1,0 +1,17 @@
+// Runs in every frame before the page's own scripts: the page's way to native code.
+(() => {
+    const say = console.log.bind(console);
+
+    // A command URL is no page to go to. Refused by the engine it would still
+    // end the parsing of a document that isn't complete yet; stopped here it
+    // does not, and its host keeps its capitals.
+    window.navigation?.addEventListener("navigate", event => {
+        const url = event.destination.url;
+        if (/^(https?|about|blob|data|file):/i.test(url))
+            return;
+        event.preventDefault();
+        say("pontel:navigate:" + url);
+    });
+
+    window.webkit = {messageHandlers: {style: {postMessage: () => say("pontel:style:")}}};
+})();

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QWebEnginePage>
+
+// Where a page, or a frame in it, wants to go.
+struct PontelRequest {
+    QString address; // as written: commands keep their capitals
+    bool isMainFrame = true;
+    bool isReload = false;
+};
+
+// A page that asks before it goes anywhere.
+class PontelWebPage : public QWebEnginePage {
+    Q_OBJECT
+public:
+    explicit PontelWebPage(QWebEngineProfile& profile);
+
+    // Whether to load it. Commands must not run within the call: the page that
+    // asks may not survive them.
+    std::function<bool(const PontelRequest& request)> shouldStartLoad;
+
+    // Shows this content as the page of that address, without asking.
+    void setDocument(const QByteArray& html, const QUrl& url);
+
+    // The address of the document whose scripts run now. url() may already be
+    // that of the next one.
+    QUrl documentUrl() const { return m_documentUrl; }
+
+signals:
+    void styleRequested(); // by the page's script
+
+private:
+    bool acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) override;
+    void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel level, const QString& message, int line,
+                                  const QString& source) override;
+    void javaScriptAlert(const QUrl& origin, const QString& message) override;
+    QStringList chooseFiles(FileSelectionMode mode, const QStringList& oldFiles,
+                            const QStringList& mimeTypes) override;
+    void openInPlace(const QUrl& url);
+
+    QString m_documentMark;
+    QUrl m_documentUrl;
+    bool m_settingDocument = false;
+};

@@ -1,0 +1,27 @@
+#include "LQCommandExecutor.h"
+
+#include <algorithm>
+
+LQFunctionRouteCommand::Operation LQFunctionRouteCommand::mapAliasToSelector(const QString& alias) const {
+    const auto route = std::ranges::find_if(
+        m_routes, [&](const Route& candidate) { return alias.endsWith(candidate.suffix); });
+    return route == m_routes.end() ? Operation() : route->operation;
+}
+
+bool LQStaticCommandExecutor::conformsToCommand(const LQCommand& provider) const {
+    return dynamic_cast<const LQStaticCommand*>(&provider);
+}
+
+void LQStaticCommandExecutor::exec(LQCommand& provider, const QVariantMap& param) {
+    static_cast<LQStaticCommand&>(provider).exec(param);
+}
+
+bool LQFunctionRouteCommandExecutor::conformsToCommand(const LQCommand& provider) const {
+    return dynamic_cast<const LQFunctionRouteCommand*>(&provider);
+}
+
+void LQFunctionRouteCommandExecutor::exec(LQCommand& provider, const QVariantMap& param) {
+    const QString alias = param.value(QStringLiteral("_alias")).toString();
+    if (const auto operation = static_cast<LQFunctionRouteCommand&>(provider).mapAliasToSelector(alias))
+        operation(param);
+}

@@ -1,0 +1,52 @@
+#include "LQCommandManager.h"
+
+#include <ranges>
+
+LQCommandManager& LQCommandManager::sharedInstance() {
+    static LQCommandManager manager;
+    return manager;
+}
+
+LQCommandManager::LQCommandManager() {
+    registerCommandExecutor(std::make_unique<LQStaticCommandExecutor>());
+    registerCommandExecutor(std::make_unique<LQFunctionRouteCommandExecutor>());
+}
+
+void LQCommandManager::registerCommand(std::type_index type,
+                                       const std::function<std::unique_ptr<LQCommand>()>& make,
+                                       const QString& alias) {
+    if (lookup(alias))
+        return;
+    LQCommandEntity& command = m_commands[type];
+    if (!command.provider) {
+        command.provider = make();
+        command.accessNeedAuthority = command.provider->accessNeedAuthority();
+    }
+    command.aliases << alias;
+    m_aliases.insert(alias.toLower(), &command);
+}
+
+const LQCommandEntity* LQCommandManager::lookup(const QString& alias) const {
+    return m_aliases.value(alias.toLower());
+}
+
+void LQCommandManager::registerCommandExecutor(std::unique_ptr<LQTypicalCommandExecutor> executor) {
+    m_executors.push_back(std::move(executor));
+}
+
+LQTypicalCommandExecutor* LQCommandManager::lookupExecutorForCommand(const LQCommandEntity& command) const {
+    for (const auto& executor : m_executors | std::views::reverse) {
+        if (executor->conformsToCommand(*command.provider))
+            return executor.get();
+    }
+    return nullptr;
+}
+
+void LQCommandManager::registerPluginCommandExecutor(std::shared_ptr<LQPluginCommandExecutor> executor) {
+    for (const QString& scheme : executor->conformsToScheme())
+        m_pluginExecutors.insert(scheme.toLower(), executor);
+}
+
+LQPluginCommandExecutor* LQCommandManager::lookupPluginCommandExecutorForScheme(const QString& scheme) const {
+    return m_pluginExecutors.value(scheme.toLower()).get();
+}

@@ -1,0 +1,185 @@
+#pragma once
+
+#include <QByteArray>
+#include <QPointer>
+#include <QStringList>
+#include <QUrl>
+#include <QVariantMap>
+#include <QWidget>
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+// What the shell asks of modules that don't belong to it. A module takes its
+// place at start-up (Neighbours::all().account = ...); as long as nobody does,
+// the answers below hold: nothing is there, and who asked for it is told.
+// Everything on the main thread.
+
+// Announcements of the neighbours (NotificationCenter).
+inline const QString LQUserDidChangeNotification = QStringLiteral("LQUserDidChangeNotification");
+inline const QString LQUserCollectDidChangeNotification =
+    QStringLiteral("LQUserCollectDidChangeNotification");
+inline const QString LQPlayItemChangedNotification = QStringLiteral("LQPlayItemChangedNotification");
+inline const QString LQPlayerStatusChangedNotification = QStringLiteral("LQPlayerStatusChangedNotification");
+inline const QString LQSongDownloadCountNotification = QStringLiteral("LQSongDownloadCountNotification");
+
+class AccountNeighbour {
+public:
+    virtual ~AccountNeighbour() = default;
+    virtual bool isLogin() const { return false; }
+    virtual QVariantMap source() const { return {}; } // what the service says of the user; empty signed out
+    // Shows the sign-in window unless someone is signed in.
+    virtual void checkLogin(std::function<void(bool cancelled)> completion);
+    virtual void autoLogin() {}            // with what an earlier sign-in left
+    virtual void showUserInfo(QWidget*) {} // the profile, at this view
+};
+
+// The song, as pages get it: audioId, songId, songName, albumLogo, artistName, duration (ms).
+class PlayerNeighbour {
+public:
+    enum State { Playing, Paused, Stopped };
+
+    virtual ~PlayerNeighbour() = default;
+    virtual void setUp() {}
+    virtual void registerLQShell() {} // its commands and page events
+    virtual void playWithSongIds(const QStringList& songIds, const QString& playlist);
+    virtual void play() {}
+    virtual void pause() {}
+    // A click on a control ("playOrPause", "favorite", ...) and where: "mainmenu", "remote-control", ...
+    virtual void trackPlayControl(const QString& /*control*/, const QString& /*source*/) {}
+    virtual void playNext() {}
+    virtual void playPrevious() {}
+    virtual void seek(double) {} // 0 to 1 of the song
+    virtual State playState() const { return Stopped; }
+    virtual QVariantMap currentSong() const { return {}; }
+    virtual double position() const { return 0; } // seconds
+    virtual double duration() const { return 0; } // seconds; 0: not known
+    virtual double volume() const { return 1; }
+    virtual void setVolume(double) {}
+};
+
+// The player's views. Each is made anew and belongs to the caller; null: there is none yet.
+class PlayerPanelsNeighbour {
+public:
+    virtual ~PlayerPanelsNeighbour() = default;
+    virtual QWidget* makeImmersivePlayer(); // fills the window below the play bar
+    virtual QWidget* makePlayList();
+    virtual QWidget* makeMiniPlayer();
+    virtual QWidget* makeFullScreenPlayer() { return nullptr; } // the main window then fills the screen
+    virtual void toggleDesktopLyrics();
+};
+
+// Favourite songs and song lists of the signed-in user.
+class SongCollectNeighbour {
+public:
+    using Completion = std::function<void(bool succeeded)>;
+
+    virtual ~SongCollectNeighbour() = default;
+    virtual void registerLQShell() {} // "lqcommand://song/addToCollect", "lqhybrid://favorites/songs"
+    virtual void setFavoriteForSong(qint64 songId, bool quiet, Completion completion);
+    virtual void unfavoriteSongs(const QList<qint64>& songIds, Completion completion);
+    // The favourites among these songs, or all of them.
+    virtual void fetchFavoriteSongIds(const std::optional<QList<qint64>>& songIds,
+                                      std::function<void(const QList<qint64>&)> completion);
+
+    // The user's own song lists and the favourite ones: maps with listId,
+    // collectName and collectLogo. No answer when nobody is signed in.
+    using Lists = std::function<void(bool succeeded, const QVariantList& lists)>;
+    virtual void queryMySongCollect(Lists) {}
+    virtual void queryMyFavSongCollect(Lists) {}
+    virtual void querySongIds(const QString& /*listId*/, std::function<void(bool, const QStringList&)>) {}
+    virtual void deleteCollect(const QString& /*listId*/, Completion) {}
+    virtual void unFavoriteCollect(const QString& /*listId*/, Completion) {}
+};
+
+class LocalMusicNeighbour {
+public:
+    virtual ~LocalMusicNeighbour() = default;
+    virtual void openDatabase() {}
+    virtual void setUp() {}
+    virtual void migrate() {} // an earlier client's songs and play queue, once
+    virtual void registerLQShell() {}
+    // Files, or one folder: into the library, then played.
+    virtual void importAndPlay(const QStringList& paths);
+};
+
+class DownloadNeighbour {
+public:
+    virtual ~DownloadNeighbour() = default;
+    virtual void setUp() {}
+    virtual void registerLQShell() {}
+};
+
+class SearchNeighbour {
+public:
+    virtual ~SearchNeighbour() = default;
+    // The field in the navigation bar, which places it and takes it over.
+    virtual QWidget* mainSearchField();
+    virtual void active(); // the keyboard goes to that field
+    // Opens the page of results.
+    virtual void searchQuery(const QString& query, const QVariantMap& params);
+
+private:
+    QPointer<QWidget> m_field;
+};
+
+class SharingNeighbour {
+public:
+    virtual ~SharingNeighbour() = default;
+    virtual void showPicker(const QString& itemType, const QString& identifier);
+};
+
+// Pages and their resources that are kept on this machine.
+class PackageNeighbour {
+public:
+    virtual ~PackageNeighbour() = default;
+    virtual void setUp(const QString& /*appKey*/) {}
+    virtual bool isResourceInstalled(const QUrl&) const { return false; }
+    virtual std::optional<QByteArray> resourceContentForURL(const QUrl&) const { return {}; }
+};
+
+class SettingsNeighbour {
+public:
+    virtual ~SettingsNeighbour() = default;
+    virtual QWidget* settingsPage(); // null: none; the caller places it, the module keeps it
+    virtual void setUp() {}          // hot keys, sleep prevention, caches
+    virtual void rebuildTrayView() {}
+    virtual void watchAudioDevices() {}
+    virtual void showAbout();
+    virtual void showFeedback();
+};
+
+// The list of pages at the window's side.
+class SidebarNeighbour {
+public:
+    virtual ~SidebarNeighbour() = default;
+    virtual int canSelectMenu(const QUrl&) const { return -1; } // the page's row, -1: it has none
+    virtual void selectMenu(int, bool /*logHistory*/) {}        // -1: no row
+};
+
+class MainWindowNeighbour {
+public:
+    virtual ~MainWindowNeighbour() = default;
+    virtual void enterOrExitMiniMode();
+    virtual void showOrHiddenPlayList();
+    virtual void showOrHiddenImmersivePlayer();
+    virtual void checkForUpdate(); // and says what came of it
+};
+
+struct Neighbours {
+    static Neighbours& all();
+
+    std::shared_ptr<AccountNeighbour> account = std::make_shared<AccountNeighbour>();
+    std::shared_ptr<PlayerNeighbour> player = std::make_shared<PlayerNeighbour>();
+    std::shared_ptr<PlayerPanelsNeighbour> playerPanels = std::make_shared<PlayerPanelsNeighbour>();
+    std::shared_ptr<SongCollectNeighbour> songCollect = std::make_shared<SongCollectNeighbour>();
+    std::shared_ptr<LocalMusicNeighbour> localMusic = std::make_shared<LocalMusicNeighbour>();
+    std::shared_ptr<DownloadNeighbour> download = std::make_shared<DownloadNeighbour>();
+    std::shared_ptr<SearchNeighbour> search = std::make_shared<SearchNeighbour>();
+    std::shared_ptr<SharingNeighbour> sharing = std::make_shared<SharingNeighbour>();
+    std::shared_ptr<PackageNeighbour> packages = std::make_shared<PackageNeighbour>();
+    std::shared_ptr<SettingsNeighbour> settings = std::make_shared<SettingsNeighbour>();
+    std::shared_ptr<SidebarNeighbour> sidebar = std::make_shared<SidebarNeighbour>();
+    std::shared_ptr<MainWindowNeighbour> mainWindow = std::make_shared<MainWindowNeighbour>();
+};

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "LQPipelineValve.h"
+
+// The client's valves, in the order of its chain.
+
+// Sends a command that needs a signed-in user to the login command instead,
+// which runs it again afterwards.
+class LQAuthorityValve : public LQAbstractValve {
+    void invoke(const QString& alias, QVariantMap& param) override;
+};
+
+// Runs another command in place of one that a rule rewrites; drops what nobody
+// knows.
+class LQRewriteValve : public LQAbstractValve {
+    void invoke(const QString& alias, QVariantMap& param) override;
+};
+
+// The last one: hands the command to its provider.
+class LQExecutorValve : public LQAbstractValve {
+    void invoke(const QString& alias, QVariantMap& param) override;
+};
+
+class LQMacPipelineConfiguration : public LQPipelineConfiguration {
+public:
+    std::vector<std::unique_ptr<LQAbstractValve>> valveChain() const override;
+    std::unique_ptr<LQAuthorityService> authorityService() const override;
+};

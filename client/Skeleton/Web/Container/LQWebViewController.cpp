@@ -1,0 +1,165 @@
+#include "LQWebViewController.h"
+
+#include "Command/PageJson.h"
+#include "HostedPages.h"
+#include "LQCommandURL.h"
+#include "LQShell.h"
+#include "MainThread.h"
+#include "Neighbours.h"
+#include "NotificationCenter.h"
+#include "Profile/WebProfile.h"
+#include "Rewrite/LQRewriteChain.h"
+#include "Style/LQStyle.h"
+#include "WebView/PontelWebPage.h"
+
+#include <QFile>
+#include <QVBoxLayout>
+#include <QWebEngineScript>
+#include <QWebEngineScriptCollection>
+#include <QWebEngineView>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// The engine passes a page's content on as an address, which may have 2 MB once encoded.
+constexpr qsizetype largestInstalledPage = 1'400'000;
+
+QWebEngineScript userScript(const QString& name, const QString& source,
+                            QWebEngineScript::InjectionPoint when) {
+    QWebEngineScript script;
+    script.setName(name);
+    script.setSourceCode(source);
+    script.setInjectionPoint(when);
+    script.setWorldId(QWebEngineScript::MainWorld);
+    script.setRunsOnSubFrames(true);
+    return script;
+}
+
+// At creation a document has no element yet to carry the style; waiting for it
+// keeps pages from flashing up without colours.
+QString styleAtCreation() {
+    return u"(() => { const apply = () => { %1 };"
+           "if (document.documentElement) return apply();"
+           "new MutationObserver((_, observer) => {"
+           "if (document.documentElement) { observer.disconnect(); apply(); } })"
+           ".observe(document, {childList: true}); })()"_s.arg(LQStyle::currentStyle()->webStyleJS());
+}
+
+QString themeScript() {
+    static const QString script = [] {
+        QFile file(u":/pages/lq-theme.css"_s);
+        const QString sheet = file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+        return u"var style = document.createElement('style');style.textContent="_s +
+               PageJson::literal(sheet) + u";document.head?.appendChild(style);"_s;
+    }();
+    return script;
+}
+
+bool mayRun(const LQCommandURL& command, const PontelWebView& view) {
+    const bool isKnown = LQShell::sharedInstance().canExec(command.alias) ||
+                         LQRewriteChain::sharedInstance().rewrite(command.text);
+    const bool isOpenToAll = command.scheme().compare("pelora"_L1, Qt::CaseInsensitive) == 0;
+    return isKnown && (isOpenToAll || HostedPages::isTrusted(view.documentUrl()));
+}
+
+} // namespace
+
+LQWebViewController::LQWebViewController() : LQTrackedPage(this) {
+    auto* const layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+}
+
+void LQWebViewController::createWebViewIfNeeded() {
+    if (m_webView)
+        return;
+    m_webView = new PontelWebView(WebProfile::shared(), *this, this);
+    layout()->addWidget(m_webView);
+    setFocusProxy(m_webView);
+    addUserScripts();
+    showGround();
+    connect(m_webView, &PontelWebView::styleRequested, this, &LQWebViewController::updateWebStyle);
+    platform::NotificationCenter::defaultCenter().addObserver(this, LQStyleDidChangeNotification,
+                                                              [this](const auto&) { updateWebStyle(); });
+}
+
+void LQWebViewController::addUserScripts() {
+    QWebEngineScriptCollection& scripts = m_webView->providerWebView().page()->scripts();
+    scripts.insert(userScript(u"lq.style"_s, styleAtCreation(), QWebEngineScript::DocumentCreation));
+    scripts.insert(userScript(u"lq.theme"_s, themeScript(), QWebEngineScript::DocumentReady));
+}
+
+// Pages see the window's ground through them. Really transparent ones the
+// engine would draw over everything, the bars too.
+void LQWebViewController::showGround() {
+    m_webView->providerWebView().page()->setBackgroundColor(LQStyle::currentStyle()->CC1);
+}
+
+void LQWebViewController::updateWebStyle() {
+    showGround();
+    QWebEngineScriptCollection& scripts = m_webView->providerWebView().page()->scripts();
+    for (const QWebEngineScript& old : scripts.find(u"lq.style"_s))
+        scripts.remove(old);
+    scripts.insert(userScript(u"lq.style"_s, styleAtCreation(), QWebEngineScript::DocumentCreation));
+    m_webView->evaluateJavaScript(LQStyle::currentStyle()->webStyleJS());
+}
+
+void LQWebViewController::loadRequest(const QUrl& url) {
+    createWebViewIfNeeded();
+    m_webView->load(url);
+}
+
+void LQWebViewController::runLater(const QString& command, const QVariantMap& param) const {
+    platform::runOnMainThread([command, param] { LQShell::sharedInstance().exec(command, param); });
+}
+
+bool LQWebViewController::shouldStartLoad(PontelWebView& view, const PontelRequest& request) {
+    const QUrl url(request.address);
+    const QVariantMap sender{{u"_webViewId"_s, view.uuid()}};
+    if (url.scheme() != "http"_L1 && url.scheme() != "https"_L1) {
+        const auto command = LQCommandURL::parse(request.address);
+        if (command && mayRun(*command, view))
+            runLater(request.address, sender);
+        return false;
+    }
+    if (!request.isMainFrame)
+        return true;
+    if (LQShell::sharedInstance().canRewrite(request.address)) {
+        runLater(request.address, sender);
+        return false;
+    }
+    return shouldLoadPage(url, request.isReload) && !placeInstalledPage(url);
+}
+
+bool LQWebViewController::placeInstalledPage(const QUrl& url) {
+    const PackageNeighbour& packages = *Neighbours::all().packages;
+    if (!packages.isResourceInstalled(url))
+        return false;
+    const auto content = packages.resourceContentForURL(url);
+    if (!content || content->size() > largestInstalledPage)
+        return false;
+    platform::runOnMainThreadAfter(std::chrono::milliseconds(0), this,
+                                   [this, url, html = *content] { m_webView->loadHTMLString(html, url); });
+    return true;
+}
+
+QString LQWebViewController::pageNameForUrl(const QUrl& url) {
+    static const QHash<QString, QString> names{{u"index"_s, u"homerecommend"_s},
+                                               {u"album"_s, u"albumlist"_s},
+                                               {u"album-detail"_s, u"albumdetail"_s},
+                                               {u"artist"_s, u"artistlist"_s},
+                                               {u"artist-detail"_s, u"artistdetail"_s},
+                                               {u"playlist"_s, u"collectlist"_s},
+                                               {u"playlist-detail"_s, u"collectdetail"_s},
+                                               {u"local-song"_s, u"localsong"_s},
+                                               {u"recentplay"_s, u"recentplayrecord"_s},
+                                               {u"collect"_s, u"favsong"_s},
+                                               {u"toplist"_s, u"ranklist"_s},
+                                               {u"toplist-detail"_s, u"rankdetail"_s}};
+    const QString identifier = HostedPages::identifierOf(url);
+    return names.value(identifier, identifier);
+}
+
+QVariantMap LQWebViewController::trk_pageParams() const {
+    return m_url.isEmpty() ? QVariantMap() : QVariantMap{{u"url"_s, m_url}};
+}

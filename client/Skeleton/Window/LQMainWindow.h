@@ -1,0 +1,51 @@
+#pragma once
+
+#include <QWidget>
+
+class LQDragDropView;
+class WindowEdge;
+
+// The frame of the application's main window: no title bar, rounded corners,
+// dragged by its background, resized at its edges.
+class LQMainWindow : public QWidget {
+    Q_OBJECT
+public:
+    LQMainWindow();
+
+    // Shown in place of the one before, which is hidden but kept.
+    void setContentView(QWidget* view);
+    QWidget* contentView() const { return content; }
+
+    // To the front, with the keyboard, from wherever it was.
+    void makeKeyAndOrderFront();
+
+signals:
+    void firstPainted(); // it can be seen now
+    void closed();
+    void willEnterFullScreen();
+    void willExitFullScreen();
+    void fileDropped(const QString& path);
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+    void changeEvent(QEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
+
+private:
+    void showResizeCursor(Qt::Edges edges);
+    Qt::Edges edgesAt(const QPointF& position) const;
+    bool fillsScreen() const { return isFullScreen() || isMaximized(); }
+    double cornerRadius() const { return fillsScreen() ? 0 : 5; }
+
+    bool painted = false;
+    QWidget* content = nullptr;
+    LQDragDropView* dropView;
+    WindowEdge* edge;
+    Qt::Edges cursorEdges;
+};

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "UVFSCache.h"
+
+#include <deque>
+
+// Hands out the modules' caches. It keeps the five that were made last; one that
+// a caller still holds stays the cache of its module all the same, so that a
+// module never has two. From any thread.
+class UVFSCacheManager {
+public:
+    static UVFSCacheManager& sharedManager();
+
+    std::shared_ptr<UVFSCache> cacheForModule(const QString& module); // null for an empty name
+    bool cacheExistForModule(const QString& module);
+    // Deletes all that the module has, in memory and on disk.
+    void removeCacheForModule(const QString& module);
+
+private:
+    std::shared_ptr<UVFSCache> liveCache(const QString& module) const;
+
+    std::mutex mutex;
+    QHash<QString, std::weak_ptr<UVFSCache>> caches;
+    std::deque<std::shared_ptr<UVFSCache>> kept; // oldest first
+};

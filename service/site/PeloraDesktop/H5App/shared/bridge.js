@@ -1,0 +1,61 @@
+// The way between a page and the client around it.
+//
+// A page asks by navigating to a command URL; the client answers by calling
+// window.LqHybrid. Commands that the client doesn't know are met with silence.
+
+const waiting = new Map(); // by ticket
+const listeners = new Map(); // by event
+let lastTicket = 0;
+
+const settle = which => (header, body) => {
+    const ticket = String(header.ticket);
+    waiting.get(ticket)?.[which](body);
+    waiting.delete(ticket);
+};
+
+window.LqHybrid = {
+    _handleSuccessMessageFromNative: settle("resolve"),
+    _handleErrorMessageFromNative: settle("reject"),
+    fireEvent: (name, payload) => listeners.get(name)?.forEach(listener => listener(payload)),
+};
+
+/** Runs a command that has no answer. Parameters without a value are left out. */
+export function send(command, parameters = {}) {
+    const query = Object.entries(parameters)
+        .filter(([, value]) => value !== undefined && value !== null && value !== "")
+        .map(pair => pair.map(encodeURIComponent).join("="))
+        .join("&");
+    const frame = document.createElement("iframe");
+    frame.hidden = true;
+    frame.src = query ? `${command}?${query}` : command;
+    document.documentElement.append(frame);
+    setTimeout(() => frame.remove(), 200);
+}
+
+/** Runs a command and gives its answer; null when there is none in time. */
+export function call(command, parameters = {}, patience = 10000) {
+    const ticket = String(++lastTicket);
+    return new Promise((resolve, reject) => {
+        waiting.set(ticket, {resolve, reject});
+        setTimeout(() => waiting.delete(ticket) && resolve(null), patience);
+        send(command, {...parameters, ticket});
+    });
+}
+
+/** Calls an API of the service, as the signed-in user. */
+export async function api(name, model = {}) {
+    const answer = await call("lqhybrid://wexo/send",
+                              {api: `wexo.nimbara.${name}`, param: JSON.stringify(model)});
+    if (!answer)
+        throw new Error("no answer");
+    return answer;
+}
+
+/** Hears of an event of the client from now on. */
+export function on(event, listener) {
+    if (!listeners.has(event)) {
+        listeners.set(event, []);
+        call("lqhybrid://event/subscribe", {eventName: event});
+    }
+    listeners.get(event).push(listener);
+}

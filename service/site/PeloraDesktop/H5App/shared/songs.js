@@ -1,0 +1,87 @@
+import {call, on, send} from "./bridge.js";
+import {h, icon, picture} from "./dom.js";
+import {t} from "./texts.js";
+
+let playing = ""; // the song's identifier
+let favourites = new Set();
+
+const clock = milliseconds => {
+    const seconds = Math.round(milliseconds / 1000);
+    return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
+};
+
+function mark() {
+    for (const row of document.querySelectorAll("[data-song]")) {
+        row.toggleAttribute("data-playing", row.dataset.song === playing);
+        const button = row.querySelector(".favourite");
+        const isFavourite = favourites.has(row.dataset.song);
+        button?.setAttribute("aria-pressed", isFavourite);
+        button?.setAttribute("aria-label", t(isFavourite ? "unfavourite" : "favourite"));
+    }
+}
+
+async function fetchFavourites() {
+    const answer = await call("lqhybrid://song/getFavoriteIds");
+    favourites = new Set((answer?.ids ?? []).map(String));
+    mark();
+}
+
+let followed = false;
+function follow() {
+    if (followed)
+        return mark();
+    followed = true;
+    const showPlaying = song => {
+        playing = String(song?.songId ?? "");
+        mark();
+    };
+    on("PlayItemChangedEvent", event => showPlaying(event.currentSong));
+    on("PlayerStatusChangedEvent", event =>
+        document.documentElement.toggleAttribute("data-paused", event.status !== "play"));
+    on("SongFavoriteChangedEvent", fetchFavourites);
+    call("lqhybrid://player/status").then(status => {
+        showPlaying(status?.currentSong);
+        document.documentElement.toggleAttribute("data-paused", status?.status !== "play");
+    });
+    fetchFavourites();
+}
+
+/** Plays these songs, beginning with one of them. */
+export function play(songs, first = songs[0]) {
+    if (first)
+        send("lqcommand://player/play",
+             {playlist: "mainlist", songIds: songs.map(song => song.songId).join(), songId: first.songId});
+}
+
+export const playAllButton = songs =>
+    h("button.primary", {click: () => play(songs), disabled: songs.length === 0}, icon("play"), t("playAll"));
+
+function toggleFavourite(song) {
+    const isFavourite = favourites.has(String(song.songId));
+    call(`lqhybrid://song/${isFavourite ? "unfavorite" : "favorite"}`, {ids: song.songId}).then(fetchFavourites);
+}
+
+const link = (page, id, text) => h("a", {href: `../${page}/index.html?id=${id}`}, text);
+
+function row(song, songs, place) {
+    return h("li.song", {"data-song": song.songId, tabindex: 0, dblclick: () => play(songs, song),
+                         keydown: event => event.target === event.currentTarget && event.key === "Enter" &&
+                                           play(songs, song)},
+             h("span.place", {}, h("i", {}, String(place + 1)), h("span.bars", {}, h("b"), h("b"), h("b")),
+               h("button", {"aria-label": `${t("play")} ${song.songName}`, click: () => play(songs, song)},
+                 icon("play"))),
+             h("img", {src: picture(song.albumLogo, 40), alt: "", loading: "lazy"}),
+             h("span.name", {title: song.songName}, song.songName),
+             h("span.by", {}, link("artist-detail", song.artistId, song.artistName)),
+             h("span.on", {}, link("album-detail", song.albumId, song.albumName)),
+             h("button.favourite", {click: () => toggleFavourite(song)}, icon("heart")),
+             h("time", {}, clock(song.length)));
+}
+
+/** Songs in rows; a double click plays the list from there. */
+export function songList(songs, {compact = false} = {}) {
+    queueMicrotask(follow); // once the rows are in the page
+    const list = h("ol.songs", {}, songs.map((song, place) => row(song, songs, place)));
+    list.classList.toggle("compact", compact);
+    return list;
+}

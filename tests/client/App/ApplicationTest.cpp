@@ -1,0 +1,195 @@
+#include "AppDelegate.h"
+#include "LQMenuItemCell.h"
+#include "LQWebContainerFactory.h"
+#include "MiniMode.h"
+#include "Neighbours.h"
+#include "PlayerActions.h"
+#include "Profile/WebProfile.h"
+#include "RemoteCommands.h"
+#include "UpdateChecker.h"
+
+#include <QDir>
+#include <QEventLoop>
+#include <QTemporaryDir>
+#include <QTimer>
+#include <gmock/gmock.h>
+
+using namespace testing;
+using namespace std::chrono_literals;
+
+void beforeApplication() {
+    WebProfile::prepare();
+}
+
+namespace {
+
+QStringList* journal = nullptr;
+
+void note(const char* what) {
+    *journal << QString::fromLatin1(what);
+}
+
+struct Player : PlayerNeighbour {
+    State state = Playing;
+    double ratio = 0;
+    double level = 0.5;
+    QStringList clicks;
+
+    void setUp() override { note("player"); }
+    void registerLQShell() override { note("commands"); }
+    void play() override { state = Playing; }
+    void pause() override { state = Paused; }
+    void seek(double value) override { ratio = value; }
+    State playState() const override { return state; }
+    double duration() const override { return 200; }
+    QVariantMap currentSong() const override {
+        return {{"songId", 7}, {"audioId", 7}, {"songName", "Seven"}};
+    }
+    double volume() const override { return level; }
+    void setVolume(double value) override { level = value; }
+    void trackPlayControl(const QString& control, const QString& source) override {
+        clicks << control + u'@' + source;
+    }
+};
+
+struct Packages : PackageNeighbour {
+    void setUp(const QString&) override { note("offline pages"); }
+};
+struct Account : AccountNeighbour {
+    bool signedIn = false;
+    std::function<void(bool)> waiting; // the sign-in window is open
+
+    bool isLogin() const override { return signedIn; }
+    void autoLogin() override { note("sign-in"); }
+    void checkLogin(std::function<void(bool)> completion) override { waiting = std::move(completion); }
+};
+struct Settings : SettingsNeighbour {
+    void setUp() override { note("settings"); }
+    void rebuildTrayView() override { note("tray"); }
+    void watchAudioDevices() override { note("sound devices"); }
+};
+struct LocalMusic : LocalMusicNeighbour {
+    QStringList imported;
+    void openDatabase() override { note("database"); }
+    void setUp() override { note("local music"); }
+    void migrate() override { note("migration"); }
+    void importAndPlay(const QStringList& paths) override { imported << paths; }
+};
+struct Downloads : DownloadNeighbour {
+    void setUp() override { note("downloads"); }
+};
+
+struct ApplicationTest : Test {
+    QStringList journalOfTest;
+    std::shared_ptr<Player> player = std::make_shared<Player>();
+    std::shared_ptr<LocalMusic> localMusic = std::make_shared<LocalMusic>();
+    std::shared_ptr<Account> account = std::make_shared<Account>();
+
+    ApplicationTest() {
+        journal = &journalOfTest;
+        auto& all = Neighbours::all();
+        all = {};
+        all.player = player;
+        all.localMusic = localMusic;
+        all.packages = std::make_shared<Packages>();
+        all.account = account;
+        all.settings = std::make_shared<Settings>();
+        all.download = std::make_shared<Downloads>();
+    }
+    ~ApplicationTest() override { Neighbours::all() = {}; }
+};
+
+} // namespace
+
+TEST_F(ApplicationTest, StartsItsModulesInTheirOrder) {
+    AppDelegate app;
+    app.applicationDidFinishLaunching();
+    EXPECT_EQ(journalOfTest,
+              QStringList({"offline pages", "commands", "settings", "database", "local music", "migration",
+                           "sign-in", "player", "tray", "sound devices"})); // downloads: with the event loop
+    EXPECT_TRUE(app.window().isVisible());
+}
+
+TEST_F(ApplicationTest, APrivatePageOpensAfterSignIn) {
+    AppDelegate app;
+    app.applicationDidFinishLaunching();
+    const auto rows = app.window().findChildren<LQMenuItemCell*>();
+    const auto row = std::ranges::find(rows, QStringLiteral("最近播放"), &LQMenuItemCell::text);
+    ASSERT_NE(row, rows.end());
+    (*row)->click();
+    ASSERT_TRUE(account->waiting);
+    EXPECT_FALSE((*row)->menuItem()->selected);
+    account->signedIn = true;
+    account->waiting(false);
+    EXPECT_TRUE((*row)->menuItem()->selected);
+    EXPECT_EQ(LQWebContainerFactory::sharedInstance().currentWebContainer()->trk_pageName(),
+              "recentplayrecord");
+}
+
+TEST_F(ApplicationTest, OpensFilesOrOneFolder) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("a.mp3");
+    AppDelegate app;
+    app.openFiles({folder.path(), file});
+    EXPECT_EQ(localMusic->imported, QStringList(file));
+    app.openFiles({folder.path()});
+    EXPECT_EQ(localMusic->imported.last(), folder.path());
+    app.openFiles({folder.path(), folder.path()});
+    app.openFiles({});
+    EXPECT_EQ(localMusic->imported.size(), 2);
+}
+
+TEST_F(ApplicationTest, VolumeStopsAtItsEnds) {
+    player->level = 0.95;
+    PlayerActions::volumeUp();
+    EXPECT_EQ(player->level, 1);
+    player->level = 0.05;
+    PlayerActions::volumeDown();
+    EXPECT_EQ(player->level, 0);
+}
+
+TEST_F(ApplicationTest, DraggingThePositionIsNoClick) {
+    RemoteCommands commands;
+    emit commands.remote().pause();
+    EXPECT_EQ(player->state, Player::Paused);
+    emit commands.remote().changePosition(50s);
+    emit commands.remote().play();
+    EXPECT_EQ(player->ratio, 0.25);
+    EXPECT_EQ(player->state, Player::Playing);
+    EXPECT_EQ(player->clicks, QStringList());
+
+    emit commands.remote().pause();
+    EXPECT_EQ(player->clicks, QStringList());
+    QEventLoop loop;
+    QTimer::singleShot(2200ms, &loop, &QEventLoop::quit);
+    loop.exec();
+    EXPECT_EQ(player->clicks, QStringList("playOrPause@remote-control"));
+}
+
+TEST(MiniModeTest, AWindowIsWithinReachWhenHalfOfItIsOnOneScreen) {
+    const QList<QRect> screens{{0, 0, 1000, 800}, {1000, 0, 1000, 800}};
+    const std::pair<QRect, bool> cases[] = {
+        {{10, 10, 320, 60}, true},    {{-160, 10, 320, 60}, true},
+        {{-161, 10, 320, 60}, false}, {{840, 10, 320, 60}, true}, // half on each of two
+        {{10, 771, 320, 60}, false},  {{5000, 10, 320, 60}, false},
+    };
+    for (const auto& [window, within] : cases)
+        EXPECT_EQ(MiniMode::isWithinReach(window, screens), within) << window.x() << ' ' << window.y();
+}
+
+TEST(UpdateCheckerTest, FindsTheNewestReleaseWithAPage) {
+    const auto version = [](const QByteArray& items) {
+        const auto release = UpdateChecker::newestRelease("<rss><channel>" + items + "</channel></rss>");
+        return release ? release->version + u' ' + release->page.toString() : QString();
+    };
+    const QByteArray good = R"(<item><enclosure url="https://d/1" version="7.1.0"/></item>)";
+    EXPECT_EQ(version(good), "7.1.0 https://d/1");
+    EXPECT_EQ(version(good + R"(<item><enclosure url="https://d/2" version="7.0.9"/></item>)"),
+              "7.1.0 https://d/1");
+    EXPECT_EQ(version(good + R"(<item><enclosure url="https://d/3" version="7.10.0"/></item>)"),
+              "7.10.0 https://d/3");
+    EXPECT_EQ(version(R"(<item><enclosure url="file:///bin/sh" version="9.0.0"/></item>)"), "");
+    EXPECT_EQ(version(good + "<item>"), "");
+    EXPECT_FALSE(UpdateChecker::newestRelease("<html>404"));
+    EXPECT_FALSE(UpdateChecker::newestRelease(""));
+}

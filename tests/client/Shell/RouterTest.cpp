@@ -1,0 +1,225 @@
+#include "Command/LQCommandManager.h"
+#include "HostedPages.h"
+#include "ImageFolder.h"
+#include "LQCommandURL.h"
+#include "LQShell.h"
+#include "Neighbours.h"
+#include "Provider/ShellCommands.h"
+#include "Rewrite/LQRewriteChain.h"
+#include "Valve/LQValves.h"
+
+#include <QDesktopServices>
+#include <QDir>
+#include <QFile>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+QList<QVariantMap> runs; // what reached the providers below
+
+struct Recorder : LQStaticCommand {
+    void exec(const QVariantMap& param) override { runs << param; }
+};
+
+struct SongRecorder : Recorder {};
+
+struct NeedsUser : Recorder {
+    bool accessNeedAuthority() const override { return true; }
+};
+
+struct Account : AccountNeighbour {
+    bool signedIn = false, cancels = false;
+    int asked = 0;
+
+    bool isLogin() const override { return signedIn; }
+    void checkLogin(std::function<void(bool)> completion) override {
+        ++asked;
+        signedIn = signedIn || !cancels;
+        completion(cancels);
+    }
+};
+
+struct Player : PlayerNeighbour {
+    QStringList played;
+    void playWithSongIds(const QStringList& ids, const QString&) override { played << ids; }
+};
+
+class Router : public testing::Test {
+protected:
+    Router() {
+        auto& manager = LQCommandManager::sharedInstance();
+        manager.registerCommand<Recorder>("lqcommand://Foo/Bar");
+        manager.registerCommand<Recorder>("lqcommand://tab");
+        manager.registerCommand<SongRecorder>("pelora://song");
+        manager.registerCommand<NeedsUser>("lqcommand://song/addToCollect");
+        manager.registerCommand<LQAccountCommand>("lqcommand://account/login");
+        manager.registerCommand<LQDebuggingCommand>("debug://env/show");
+        LQRewriteChain::sharedInstance().addRules(
+            {{"pelora://song/(\\d+)", "pelora://song?id=$1", "pelora"}});
+        shell.configPipeline(std::make_unique<LQMacPipelineConfiguration>());
+        runs.clear();
+        Neighbours::all().account = account;
+    }
+
+    LQShell& shell = LQShell::sharedInstance();
+    std::shared_ptr<Account> account = std::make_shared<Account>();
+};
+
+} // namespace
+
+TEST_F(Router, cutsACommandIntoAliasAndParameters) {
+    shell.exec("lqcommand://tab?index=2&logHistory=1#x");
+    ASSERT_EQ(runs.size(), 1);
+    EXPECT_EQ(runs[0], (QVariantMap{{"index", "2"},
+                                    {"logHistory", "1"},
+                                    {"_alias", "lqcommand://tab"},
+                                    {"_originalAlias", "lqcommand://tab?index=2&logHistory=1#x"},
+                                    {"_accessPoint", "exec:"}}));
+
+    shell.exec("LQCommand://Tab?index=2", {{"index", 3}, {"extra", 4}, {"_alias", "forged"}});
+    EXPECT_EQ(runs[1]["index"], "2"); // the URL wins
+    EXPECT_EQ(runs[1]["extra"], 4);
+    EXPECT_EQ(runs[1]["_alias"], "LQCommand://Tab");
+    EXPECT_EQ(runs[1]["_accessPoint"], "exec:param:");
+
+    for (const char* nothing : {"lqcommand://tab/", "", "  ", "file:///lqcommand://tab", "lqcommand://none"})
+        shell.exec(nothing);
+    EXPECT_EQ(runs.size(), 2);
+}
+
+TEST(CommandURL, keepsOnlyWholePairs) {
+    const auto url = LQCommandURL::parse("lqcommand://x?a=&=b&c&d=1=2&e=%20&f=%zz&x=1&x=2&p=a+b");
+    EXPECT_EQ(url->parameters, (QVariantMap{{"e", " "}, {"x", "2"}, {"p", "a+b"}}));
+    EXPECT_EQ(LQCommandURL::parse("pelora://search?query=远山 1")->parameters["query"], "远山 1");
+}
+
+TEST(CommandURL, readsFlags) {
+    for (const QVariant& yes : QVariantList{"1", "YES", " +007", "true", 2, true})
+        EXPECT_TRUE(LQFlag(yes)) << yes.toString().toStdString();
+    for (const QVariant& no : QVariantList{"0", "NO", "", "n1", "000", 0, QVariant()})
+        EXPECT_FALSE(LQFlag(no)) << no.toString().toStdString();
+}
+
+TEST_F(Router, rewritesLinksOfTheProduct) {
+    const std::pair<const char*, const char*> cases[] = {{"pelora://song/123?id=9&from=push", "123"},
+                                                         {"pelora://song/123/extra", "123"}};
+    for (const auto& [link, id] : cases) {
+        runs.clear();
+        shell.exec(link);
+        ASSERT_EQ(runs.size(), 1) << link;
+        EXPECT_EQ(runs[0]["_alias"], "pelora://song");
+        EXPECT_EQ(runs[0]["id"], id);
+    }
+    shell.exec("pelora://song/123?from=push");
+    EXPECT_EQ(runs.last()["from"], "push");
+    runs.clear();
+    shell.exec("pelora://song/abc");
+    EXPECT_TRUE(runs.isEmpty());
+    EXPECT_FALSE(shell.canRewrite("https://h5.pelora.example/song/1"));
+}
+
+TEST(Rewrite, fillsRequiredAndOptionalParameters) {
+    auto& chain = LQRewriteChain::sharedInstance();
+    chain.addRules({{"^shop://buy", "lqcommand://buy?item=$Query.item&coupon=$!Query.coupon", "SHOP"}});
+    EXPECT_FALSE(chain.rewrite("shop://buy"));
+    EXPECT_EQ(chain.rewrite("shop://buy?item=3")->param, (QVariantMap{{"item", "3"}}));
+    EXPECT_EQ(chain.rewrite("shop://buy?item=3&coupon=x")->param,
+              (QVariantMap{{"item", "3"}, {"coupon", "x"}}));
+}
+
+TEST_F(Router, signsInFirstWhereNeeded) {
+    shell.exec("lqcommand://tab?index=2&_login=1", {{"_webViewId", "7"}});
+    EXPECT_EQ(account->asked, 1);
+    ASSERT_EQ(runs.size(), 1); // once, with its own parameters
+    EXPECT_EQ(runs[0]["index"], "2");
+    EXPECT_EQ(runs[0]["_webViewId"], "7");
+    EXPECT_EQ(runs[0]["_alias"], "lqcommand://tab");
+
+    account->signedIn = false;
+    account->cancels = true;
+    shell.exec("lqcommand://song/addToCollect?songIds=1");
+    EXPECT_EQ(account->asked, 2);
+    EXPECT_EQ(runs.size(), 1);
+    shell.exec("lqcommand://tab?_login=0");
+    EXPECT_EQ(runs.size(), 2);
+}
+
+TEST_F(Router, findsTheFirstRegistrationInAnyCase) {
+    auto& manager = LQCommandManager::sharedInstance();
+    manager.registerCommand<SongRecorder>("LQCOMMAND://FOO/bar");
+    const LQCommandEntity* const command = manager.lookup("LQCOMMAND://FOO/bar");
+    ASSERT_TRUE(command);
+    EXPECT_TRUE(dynamic_cast<Recorder*>(command->provider.get()));
+    EXPECT_FALSE(dynamic_cast<SongRecorder*>(command->provider.get()));
+    EXPECT_EQ(command->aliases[0], "lqcommand://Foo/Bar");
+    EXPECT_TRUE(shell.canExec("HTTPS://x"));
+    EXPECT_FALSE(shell.canExec("lqcommand://tab?index=1"));
+    // Routes look at the case.
+    EXPECT_TRUE(LQDebuggingCommand().mapAliasToSelector("debug://env/show"));
+    EXPECT_FALSE(LQDebuggingCommand().mapAliasToSelector("debug://ENV/show"));
+}
+
+namespace {
+
+struct Opener : QObject {
+    Q_OBJECT
+public:
+    Opener() {
+        for (const char* scheme : {"http", "https", "file", "ssh"})
+            QDesktopServices::setUrlHandler(scheme, this, "open");
+    }
+    ~Opener() override {
+        for (const char* scheme : {"http", "https", "file", "ssh"})
+            QDesktopServices::unsetUrlHandler(scheme);
+    }
+    Q_INVOKABLE void open(const QUrl& url) { opened << url.toString(); }
+    QStringList opened;
+};
+
+} // namespace
+
+TEST_F(Router, previewsOnlyPictures) {
+    const QString folder = ImageFolder::path();
+    QDir().mkpath(folder);
+    QDir().mkpath(folder + "2");
+    for (const QString& name : {folder + "/a.jpg", folder + "2/b.jpg"}) {
+        QFile file(name);
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+    }
+    QFile::link("/etc/passwd", folder + "/link.jpg");
+    Opener system;
+    LQImagePreviewCommand command;
+    LQStaticCommand& preview = command;
+    for (const QString& url :
+         {QString("file:///etc/passwd"), QString("ssh://host"), QString("imgfile:///etc/passwd"),
+          "imgfile://" + folder + "2/b.jpg", "imgfile://" + folder + "/..%2Fimg2/b.jpg",
+          "imgfile://" + folder + "/link.jpg", "imgfile://" + folder + "/a.jpg",
+          QString("https://img.pelora.example/1.jpg")})
+        preview.exec({{"url", url}});
+    EXPECT_THAT(system.opened,
+                ElementsAre("file://" + folder + "/a.jpg", "https://img.pelora.example/1.jpg"));
+}
+
+TEST_F(Router, opensAPageOutsideOrInTheWindow) {
+    Opener system;
+    LQCommandManager::sharedInstance().registerPluginCommandExecutor(
+        std::make_shared<LQMacHttpURLCommandExecutor>());
+    LQCommandManager::sharedInstance().registerCommand<Recorder>("lqcommand://goto");
+    shell.exec("https://x.example/a?_outside=1&_alert=1&b=2");
+    EXPECT_THAT(system.opened, ElementsAre("https://x.example/a?_alert=1&b=2"));
+    shell.exec("https://x.example/a?b=2");
+    ASSERT_EQ(runs.size(), 1);
+    EXPECT_EQ(runs[0]["url"], QUrl("https://x.example/a?b=2"));
+}
+
+TEST(HostedPages, knowsItsOwnHosts) {
+    EXPECT_TRUE(HostedPages::isTrusted(QUrl("https://h5.pelora.example/x")));
+    EXPECT_FALSE(HostedPages::isTrusted(QUrl("https://evilpelora.example/x")));
+    EXPECT_FALSE(HostedPages::isTrusted(QUrl("https://pelora.example.evil.test/x")));
+    EXPECT_EQ(HostedPages::identifierOf(QUrl("https://x/app/PeloraDesktop/H5App/song/index.html")), "song");
+    EXPECT_EQ(HostedPages::identifierOf(QUrl("https://x/app/PeloraDesktop/H5App/index.html")), "");
+}
+
+#include "RouterTest.moc"
