@@ -49,13 +49,7 @@ void LQLabel::setTextColor(const QColor& color) {
 }
 
 void LQLabel::setTextStyle(const QString& name) {
-    const auto style = LQTextStyle::styleNamed(name);
-    if (!style)
-        return;
-    if (style->font)
-        setFont(*style->font);
-    if (style->foregroundColor.isValid())
-        setTextColor(style->foregroundColor);
+    LQTextStyle::apply(name, *this, &LQLabel::setTextColor);
 }
 
 void LQLabel::setBackgroundColor(const QColor& color) {
