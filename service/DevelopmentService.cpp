@@ -5,6 +5,7 @@
 #include "GatewayMusic.h"
 #include "Pictures.h"
 #include "Telemetry.h"
+#include "Uploads.h"
 
 #include <functional>
 #include <stdexcept>
@@ -35,6 +36,7 @@ std::string entityTag(const std::string& content) {
 DevelopmentService::DevelopmentService(int port) {
     m_server.new_task_queue = [] { return new httplib::ThreadPool(32); }; // pages keep connections open
     m_server.set_keep_alive_timeout(1);                                   // so that stop() is quick
+    m_server.set_tcp_nodelay(true);                                       // or every small answer waits 40 ms
     m_server.set_pre_routing_handler([this](const httplib::Request& request, httplib::Response& response) {
         {
             const std::lock_guard lock(m_mutex);
@@ -135,6 +137,7 @@ void DevelopmentService::send(const httplib::Request& request, httplib::Response
 void DevelopmentService::addRoutes() {
     m_gateway = std::make_unique<Gateway>(*this);
     m_telemetry = std::make_unique<Telemetry>(m_server);
+    addUploadRoutes(m_server);
     m_server.Get(R"(/(app|audio)/(.+))", [this](const auto& request, auto& response) {
         const auto file = readFile(request.matches[1], request.matches[2]);
         if (file)
@@ -170,6 +173,7 @@ void DevelopmentService::addRoutes() {
         else
             response.set_content(picture->second.content, picture->second.content_type);
     });
+    m_server.Get("/pc", [](const auto&, auto&) {}); // the usage ping; the log of requests keeps it
     m_server.Get("/images/album/default.png", [this](const auto& request, auto& response) {
         send(request, response, drawPicture("default@300w_300h_"), "image/jpeg");
     });

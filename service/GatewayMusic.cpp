@@ -167,6 +167,14 @@ void addMusicApis(Gateway& gateway, const std::string& baseUrl) {
         return QJsonObject{{"status", true}};
     });
 
+    // These two answer beside the usual place.
+    gateway.setHandler("wexo.common.gettimestamp", [](const GatewayCall&) {
+        return GatewayAnswer{{"SUCCESS::ok"}, {{"t", QString::number(QDateTime::currentMSecsSinceEpoch())}}};
+    });
+    gateway.setHandler("wexo.sys.newdeviceid", [](const GatewayCall&) {
+        return GatewayAnswer{{"SUCCESS::ok"}, {{"device_id", "development-device"}}};
+    });
+
     add("recommend.uploadservice.jsuploadauthinfo", [](const QJsonObject&) {
         return QJsonObject{{"authInfo", QJsonObject{{"fileDir", "pictures/"},
                                                     {"policy", "development"},

@@ -36,7 +36,7 @@ void LQStyleAdapter::updateStyle() {
     record("LQAccessoryButton", {{"titleColor", style->CB1}});
     record("LQSearchField",
            {{"searchMaganifyingImage", tinted("common-search-inner", night ? style->CB1 : style->CB2)},
-            {"placeholderColor", style->CB2},
+            {"placeholderColor", night ? style->CB2 : style->CB1},
             {"textColor", style->CB0},
             {"barTintColor", night ? QColor(255, 255, 255, 13) : QColor(0, 0, 0, 13)},
             {"searchClearImage", tinted("ic-clear", style->CB0)}});

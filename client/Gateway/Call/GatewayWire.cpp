@@ -50,20 +50,17 @@ QByteArray signText(const HttpHeaders& plain, const QString& api, const QString&
 
 } // namespace
 
-HttpRequest compose(const WexoExtRequest& request, const Sending& sending,
-                    const VNSDKConfiguration& configuration, const VNSDKAccountInfo& account,
-                    const VNSDKUnitManager& units, const SigningSecrets& secrets) {
-    const double gatewayTime = sending.now + configuration.timestampOffset();
+Draft draft(const WexoExtRequest& request, const Sending& sending, const VNSDKConfiguration& configuration,
+            const VNSDKAccountInfo& account, const VNSDKUnitManager& units) {
     const QString userId = account.userId();
     const auto unit = units.route(request.apiName, request.apiVersion, userId, configuration.gateway());
-    // Written once: the digest is over these very bytes.
-    const QByteArray data =
-        QJsonDocument(QJsonObject::fromVariantMap(request.parameters)).toJson(QJsonDocument::Compact);
+    Draft draft{.gateway = unit ? unit->gateway : configuration.gateway(),
+                .headers = {},
+                .gatewayTime = sending.now + configuration.timestampOffset()};
 
-    HttpHeaders headers;
-    const auto add = [&headers](const QByteArray& name, const QByteArray& value) {
+    const auto add = [&draft](const QByteArray& name, const QByteArray& value) {
         if (!value.isEmpty())
-            headers.set(name, value);
+            draft.headers.set(name, value);
     };
     add("x-pv", "5.1");
     add("f-refer", "wexo");
@@ -71,7 +68,7 @@ HttpRequest compose(const WexoExtRequest& request, const Sending& sending,
     add("x-appkey", configuration.appKey().toUtf8());
     add("x-chtag", configuration.channelTag().toUtf8());
     add("x-devid", configuration.deviceID().toUtf8());
-    add("x-t", QByteArray::number(qint64(gatewayTime)));
+    add("x-t", QByteArray::number(qint64(draft.gatewayTime)));
     if (const auto place = configuration.location())
         add("x-location",
             QByteArray::number(place->longitude, 'f', 6) + ',' + QByteArray::number(place->latitude, 'f', 6));
@@ -86,22 +83,29 @@ HttpRequest compose(const WexoExtRequest& request, const Sending& sending,
     add("User-Agent", userAgent());
     if (unit)
         add("x-m-unitapi-v", unit->apiListVersion.toUtf8());
+    return draft;
+}
 
-    const QByteArray text = signText(headers, request.apiName, request.apiVersion, data);
+HttpRequest seal(const WexoExtRequest& request, const Draft& draft, const SigningSecrets& secrets) {
+    // Written once: the digest is over these very bytes.
+    const QByteArray data =
+        QJsonDocument(QJsonObject::fromVariantMap(request.parameters)).toJson(QJsonDocument::Compact);
+    const QByteArray text = signText(draft.headers, request.apiName, request.apiVersion, data);
     const UrlSignature signature =
-        UrlSign(secrets, configuration.appKey().toUtf8(), UrlSignMode::Composite, text, text.size());
+        UrlSign(secrets, draft.headers.value("x-appkey"), UrlSignMode::Composite, text, text.size());
 
     HttpRequest result;
     result.timeout = request.timeout;
-    for (const auto& [name, value] : headers)
-        result.headers.set(name, QUrl::toPercentEncoding(QString::fromUtf8(value)));
+    for (const auto& [name, value] : draft.headers)
+        result.headers.set(name, value.toPercentEncoding());
     result.headers.set("x-sign", signature.text); // empty when signing failed: the gateway says so
     result.headers.set("Content-Type", "application/x-www-form-urlencoded; charset=utf-8");
 
     QList<std::pair<QString, QString>> query = request.queryParameters;
     // Different with every sending, so that nothing in between answers from a cache.
-    query.append({QStringLiteral("rnd"), QString::fromLatin1(md5(QByteArray::number(gatewayTime, 'f', 6)))});
-    result.url = url(unit ? unit->gateway : configuration.gateway(), request, query, data);
+    const QByteArray time = QByteArray::number(draft.gatewayTime, 'f', 6);
+    query.append({QStringLiteral("rnd"), QString::fromLatin1(md5(time))});
+    result.url = url(draft.gateway, request, query, data);
     return result;
 }
 
@@ -112,7 +116,7 @@ QUrl url(const QUrl& gateway, const WexoExtRequest& request, const QList<std::pa
         pairs.append(QUrl::toPercentEncoding(name) + '=' + QUrl::toPercentEncoding(value));
     return QUrl::fromEncoded(gateway.toEncoded(QUrl::StripTrailingSlash) + "/gw/" + request.apiName.toUtf8() +
                              '/' + request.apiVersion.toUtf8() + '?' + pairs.join('&') +
-                             "&data=" + QUrl::toPercentEncoding(QString::fromUtf8(data)));
+                             "&data=" + data.toPercentEncoding());
 }
 
 QByteArray traceId(const QString& device, double now, int sequence, qint64 process) {

@@ -18,9 +18,19 @@ struct Sending {
     bool resent = false; // the gateway refused this call once before
 };
 
-HttpRequest compose(const WexoExtRequest& request, const Sending& sending,
-                    const VNSDKConfiguration& configuration, const VNSDKAccountInfo& account,
-                    const VNSDKUnitManager& units, const SigningSecrets& secrets = SigningSecrets::builtIn());
+// What goes with a call, in plain text.
+struct Draft {
+    QUrl gateway;
+    HttpHeaders headers;
+    double gatewayTime;
+};
+
+// On the main thread, where these objects live.
+Draft draft(const WexoExtRequest& request, const Sending& sending, const VNSDKConfiguration& configuration,
+            const VNSDKAccountInfo& account, const VNSDKUnitManager& units);
+// On any thread: writes the arguments, signs and encodes.
+HttpRequest seal(const WexoExtRequest& request, const Draft& draft,
+                 const SigningSecrets& secrets = SigningSecrets::builtIn());
 
 // The whole address of a call; `data` is the JSON text of its arguments.
 QUrl url(const QUrl& gateway, const WexoExtRequest& request, const QList<std::pair<QString, QString>>& query,

@@ -55,9 +55,11 @@ void WexoService::send(const std::shared_ptr<WexoExtRequest>& request) {
     sending.traceId = gatewaywire::traceId(m_configuration.zkdid(), sending.now, gatewaywire::nextSequence(),
                                            QCoreApplication::applicationPid());
     sending.resent = request->m_resent;
-    // The answer is read where it arrives, so that a long one doesn't hold up the interface.
+    // Signing, and reading a long answer, are done where they don't hold up the interface.
     request->m_connection = VNSDKConnection::start(
-        gatewaywire::compose(*request, sending, m_configuration, m_account, m_units),
+        [request, draft = gatewaywire::draft(*request, sending, m_configuration, m_account, m_units)] {
+            return gatewaywire::seal(*request, draft);
+        },
         [this, request](const HttpOutcome& outcome) {
             platform::runOnMainThread([this, request, response = WexoExtResponse::from(outcome)] {
                 if (!request->m_cancelled)

@@ -80,6 +80,10 @@ void VNSDKConfiguration::setDeviceID(const QString& identifier) {
     m_storage.flush();
 }
 
+QString VNSDKConfiguration::previousDeviceID() const {
+    return m_storage.value(previousDeviceKey).toString();
+}
+
 QString VNSDKConfiguration::commandVersions() const {
     const QString environment = QString::number(int(m_environment));
     const auto version = [&](const QStringList& key) {

@@ -45,6 +45,7 @@ public:
     // version and app key that it was given to.
     QString deviceID() const;
     void setDeviceID(const QString& identifier);
+    QString previousDeviceID() const; // the last one given, whoever it was for
 
     // Seconds by which the gateway's clock is ahead of this machine's.
     double timestampOffset() const { return m_timestampOffset; }

@@ -12,7 +12,6 @@
 #include <atomic>
 
 struct VNSDKConnection::State {
-    HttpRequest request;
     Finished finished;
     std::atomic<bool> cancelled = false;
     QPointer<QNetworkReply> reply; // used on the network thread only
@@ -119,26 +118,32 @@ QNetworkRequest networkRequest(const HttpRequest& request) {
 VNSDKConnection::VNSDKConnection(std::shared_ptr<State> state) : m_state(std::move(state)) {}
 
 std::shared_ptr<VNSDKConnection> VNSDKConnection::start(HttpRequest request, Finished finished) {
+    return start([request = std::move(request)] { return request; }, std::move(finished));
+}
+
+std::shared_ptr<VNSDKConnection> VNSDKConnection::start(std::function<HttpRequest()> make,
+                                                        Finished finished) {
     auto state = std::make_shared<State>();
-    state->request = std::move(request);
     state->finished = std::move(finished);
-    const bool running = Network::instance().run([state](QNetworkAccessManager& manager) {
-        if (state->cancelled) {
-            state->finished = {};
-            return;
-        }
-        const QNetworkRequest request = networkRequest(state->request);
-        QNetworkReply* reply =
-            state->request.body.isEmpty() ? manager.get(request) : manager.post(request, state->request.body);
-        state->reply = reply;
-        QObject::connect(reply, &QNetworkReply::finished, reply, [state, reply] {
-            reply->deleteLater();
-            // Let go of what the callback holds, which may be this connection.
-            const Finished finished = std::exchange(state->finished, {});
-            if (!state->cancelled)
-                finished(outcomeOf(*reply));
+    const bool running =
+        Network::instance().run([state, make = std::move(make)](QNetworkAccessManager& manager) {
+            if (state->cancelled) {
+                state->finished = {};
+                return;
+            }
+            const HttpRequest content = make();
+            const QNetworkRequest request = networkRequest(content);
+            QNetworkReply* reply =
+                content.body.isEmpty() ? manager.get(request) : manager.post(request, content.body);
+            state->reply = reply;
+            QObject::connect(reply, &QNetworkReply::finished, reply, [state, reply] {
+                reply->deleteLater();
+                // Let go of what the callback holds, which may be this connection.
+                const Finished finished = std::exchange(state->finished, {});
+                if (!state->cancelled)
+                    finished(outcomeOf(*reply));
+            });
         });
-    });
     if (!running)
         std::exchange(state->finished, {})({.failure = HttpOutcome::Failure::Network});
     return std::shared_ptr<VNSDKConnection>(new VNSDKConnection(std::move(state)));

@@ -15,6 +15,8 @@ public:
     using Finished = std::function<void(HttpOutcome)>;
 
     static std::shared_ptr<VNSDKConnection> start(HttpRequest request, Finished finished);
+    // For requests that take work to make: `make` runs on the network thread too.
+    static std::shared_ptr<VNSDKConnection> start(std::function<HttpRequest()> make, Finished finished);
     void cancel();
 
 private:

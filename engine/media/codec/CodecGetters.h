@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KWAudioCodecAPI.h"
+#include "KWVideoCodecAPI.h"
 
 // Each fills the table with its decoder and returns 0, or -6 for a null table.
 namespace tonvale {
@@ -13,5 +14,6 @@ int32_t kwGetAPEDecAPI(KWAudioCodecAPI* table);
 int32_t kwGetDTSDecAPI(KWAudioCodecAPI* table);
 int32_t kwGetFLACDecAPI(KWAudioCodecAPI* table);
 int32_t kwGetWMADecAPI(KWAudioCodecAPI* table);
+int32_t kwGetH264DecAPI(KWVideoCodecAPI* table);
 
 } // namespace tonvale

@@ -11,7 +11,8 @@ namespace tonvale {
 // Order of calls: Init; SetParam(codecHeader) when the parser has one; then
 // SetInputData and GetOutputData in turns, GetOutputData until it answers
 // needMoreInput. Input bytes are not copied: they stay valid and unchanged
-// until then. A seek is SetParam(flush, 1). All on one thread at a time.
+// until then. An empty input at the stream's end brings out the sound that a
+// codec still holds back. A seek is SetParam(flush, 1). All on one thread at a time.
 struct KWAudioCodecAPI {
     int32_t (*Init)(void** handle) = nullptr;
     int32_t (*SetInputData)(void* handle, KWBuffer* input) = nullptr;
@@ -21,6 +22,9 @@ struct KWAudioCodecAPI {
     int32_t (*GetParam)(void* handle, uint32_t id, void* value) = nullptr;
     int32_t (*Uninit)(void* handle) = nullptr;
 };
+
+// Ceiling of the output's sample rate, Hz. Decoders that can choose read it when they are made.
+inline uint32_t gMaxOutPutSamplerate = 48000;
 
 namespace codec_param {
 inline constexpr uint32_t format = 0x2000001;       // KWAudioFormat

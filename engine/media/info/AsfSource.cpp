@@ -44,6 +44,27 @@ void takeEncoderOptions(KWWmaHeader& header, std::vector<uint8_t> extension) {
     }
 }
 
+// What the codec puts in front of a song: two of its frames.
+uint32_t delayOf(const KWWmaHeader& header) {
+    if (header.version > 2)
+        return 0;
+    if (header.sampleRate <= 16000)
+        return 2 * 512;
+    const bool isLow = header.sampleRate <= 22050 || (header.sampleRate <= 32000 && header.version == 1);
+    return 2 * (isLow ? 1024 : 2048);
+}
+
+// When the first sound that a decoder can make of this packet starts; none when
+// the stream has nothing in it. A payload that continues an object has that
+// object's time, which is earlier: one that starts an object goes before.
+std::optional<int64_t> presentationTime(std::span<const uint8_t> packet, uint32_t streamNumber) {
+    const std::vector<AsfPayload> payloads = asfPayloads(packet, streamNumber);
+    if (payloads.empty())
+        return {};
+    const auto starting = std::ranges::find(payloads, 0U, &AsfPayload::offset);
+    return (starting != payloads.end() ? *starting : payloads.front()).timeMs;
+}
+
 } // namespace
 
 MediaSource::Opened AsfSource::open(std::unique_ptr<DataReader> reader, int64_t start) {
@@ -135,6 +156,7 @@ void AsfSource::takeStreamProperties(const std::vector<uint8_t>& object) {
     audio_.codec = fourCC(" WMA");
     audio_.format = {header.sampleRate, header.channels, 16};
     audio_.header = header;
+    audio_.skipFrames = delayOf(header);
 }
 
 // 0 with the packet in packet_ and packetTime_, or a code of source_result.
@@ -146,7 +168,7 @@ int32_t AsfSource::readPacket(int64_t index) {
         return source_result::ended;
     if (count != int32_t(packetSize_))
         return source_result::cannotOpen;
-    const std::optional<int64_t> time = asfPresentationTime(packet_, streamNumber_);
+    const std::optional<int64_t> time = presentationTime(packet_, streamNumber_);
     packetTime_ = time ? std::max<int64_t>(0, *time - preroll_) : -1;
     return 0;
 }
@@ -159,8 +181,8 @@ int32_t AsfSource::read(MediaFrame& frame) {
         if (packetTime_ < 0)
             continue;
         frame.kind = MediaFrame::Kind::audio;
-        frame.timeMs = packetTime_;
         frame.firstSample = packetTime_ * audio_.format.sampleRate / 1000;
+        frame.timeMs = (frame.firstSample - audio_.skipFrames) * 1000 / audio_.format.sampleRate;
         frame.firstByteOffset = 0;
         frame.data.assign(packet_.begin(), packet_.end());
         return 0;

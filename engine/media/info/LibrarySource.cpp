@@ -2,11 +2,12 @@
 
 #include "ByteOrder.h"
 #include "KWAudioCodecAPI.h"
-#include "Mp3Tag.h"
 #include "StreamDescription.h"
 
 #include <algorithm>
+#include <cinttypes>
 #include <cmath>
+#include <cstdio>
 #include <cstdlib>
 #include <string_view>
 #include <utility>
@@ -19,10 +20,10 @@ namespace tonvale {
 
 using namespace source_result;
 
-LibrarySource::LibrarySource(std::unique_ptr<DataReader> reader, int64_t start, OpenNested openNested,
-                             std::stop_token stop)
-    : stop_(stop), openNested_(std::move(openNested)), input_(std::move(reader), start, stop),
-      packet_(av_packet_alloc()) {}
+LibrarySource::LibrarySource(std::unique_ptr<DataReader> reader, const ContainerFormat& format,
+                             OpenNested openNested, std::stop_token stop)
+    : stop_(stop), openNested_(std::move(openNested)),
+      input_(std::move(reader), format.start, stop, format.end), packet_(av_packet_alloc()) {}
 
 LibrarySource::~LibrarySource() {
     av_packet_free(&packet_);
@@ -33,7 +34,7 @@ MediaSource::Opened LibrarySource::open(std::unique_ptr<DataReader> reader, cons
                                         const std::string& address, OpenNested openNested,
                                         std::stop_token stop) {
     std::unique_ptr<LibrarySource> source(
-        new LibrarySource(std::move(reader), format.start, std::move(openNested), std::move(stop)));
+        new LibrarySource(std::move(reader), format, std::move(openNested), std::move(stop)));
     if (const int32_t code = source->openContainer(format.library, address))
         return MediaFailure{code, source->httpStatus()};
     return source;
@@ -67,8 +68,9 @@ int32_t LibrarySource::openContainer(const AVInputFormat* format, const std::str
         return static_cast<LibrarySource*>(context->opaque)
             ->openNestedInput(input, nested, options ? *options : nullptr);
     };
-    context_->io_close2 = [](AVFormatContext*, AVIOContext* input) {
-        delete static_cast<AvioInput*>(input->opaque);
+    context_->io_close2 = [](AVFormatContext* context, AVIOContext* input) {
+        const std::unique_ptr<AvioInput> nested(static_cast<AvioInput*>(input->opaque));
+        static_cast<LibrarySource*>(context->opaque)->nestedFailed_ |= nested->hasFailed();
         return 0;
     };
 
@@ -117,21 +119,32 @@ void LibrarySource::describeLength() {
     if (const uint8_t* skip = av_packet_get_side_data(packet_, AV_PKT_DATA_SKIP_SAMPLES, &skipSize);
         skip && skipSize >= 4)
         audio_.skipFrames = littleEndian(skip, 4);
+    if (audio_.codec == fourCC(" AAC")) // counted as the file counts time, perhaps without band replication
+        audio_.skipFrames = uint32_t(av_rescale_q(audio_.skipFrames, stream_->time_base, {1, int(rate)}));
 
     int64_t frames =
         stream_->duration > 0
             ? av_rescale_q(stream_->duration, stream_->time_base, {1, int(rate)})
             : av_rescale_q(std::max<int64_t>(context_->duration, 0), AV_TIME_BASE_Q, {1, int(rate)});
+    Mp3Tag tag;
+    bool isTagWrong = false;
     if (audio_.codec == fourCC(" MP3")) {
-        const Mp3Tag tag = readMp3Tag(input_.reader(), input_.start(), stream_->codecpar->frame_size);
+        const int32_t frameSize = stream_->codecpar->frame_size;
+        tag = readMp3Tag(input_.reader(), input_.start(), frameSize);
         audio_.totalFrames = tag.soundFrames;
-        isConstantRate_ = !tag.isVariableRate;
+        rateKind_ = tag.rate;
+        isTagWrong = tag.rate != Mp3Tag::Rate::unknown && size() > 0 && !tag.fits(input_.size(), frameSize);
     } else if (audio_.skipFrames > 0) {
-        audio_.totalFrames = frames; // an edit list, which leaves out the padding as well
+        // An edit list, which leaves out the padding as well, to a millisecond; an encoder's note is exact.
+        const int64_t noted = notedLength();
+        audio_.totalFrames = noted > 0 && noted < frames ? noted : frames;
     }
 
-    if (isLengthGuessed())
-        frames = countFrames();
+    const bool isGuess = isTagWrong || context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
+    if (isGuess && canCountFrames())
+        frames = countFrames() - audio_.skipFrames;
+    if (isTagWrong && frames + audio_.skipFrames != tag.allFrames)
+        audio_.totalFrames = 0;
 
     // A damaged header may claim any length.
     if (const double bytesASecond = lowestByteRate(*stream_); bytesASecond > 0 && size() > 0) {
@@ -151,12 +164,21 @@ void LibrarySource::describeLength() {
     audio_.durationMs = av_rescale(frames, 1000, rate);
 }
 
+// Sample frames without delay and padding, as encoders of MP4 songs note them in a tag; 0: not told.
+int64_t LibrarySource::notedLength() const {
+    const AVDictionaryEntry* note = av_dict_get(context_->metadata, "iTunSMPB", nullptr, 0);
+    unsigned delay = 0;
+    uint64_t length = 0;
+    const bool isWhole = note && std::sscanf(note->value, "%*x %x %*x %" SCNx64, &delay, &length) == 2;
+    return isWhole && delay == audio_.skipFrames ? int64_t(length) : 0;
+}
+
 // Bare AAC, AMR and MP3 frames tell no length, and their first few mislead when the rate varies. To
 // read all of a file takes 10 ms for four minutes.
-bool LibrarySource::isLengthGuessed() const {
+bool LibrarySource::canCountFrames() const {
     constexpr int64_t mostRead = 64 << 20;
-    return context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE && input_.reader().isLocal() &&
-           size() <= mostRead && audio_.codec != fourCC(" DTS"); // whose rate is constant
+    return input_.reader().isLocal() && size() <= mostRead &&
+           audio_.codec != fourCC(" DTS"); // whose rate is constant
 }
 
 int64_t LibrarySource::countFrames() {
@@ -176,14 +198,16 @@ int32_t LibrarySource::nextPacket() {
         if (input_.hasFailed() || result == AVERROR_EXIT || stop_.stop_requested())
             return cannotOpen;
         if (result == AVERROR_EOF)
-            return ended;
+            return nestedFailed_ ? cannotOpen : ended;
         if (result < 0)
             ++damaged;
         else if (video_ && packet_->stream_index == video_->streamIndex())
             video_->add(*packet_);
         else if (packet_->stream_index == stream_->index && packet_->size > 0 &&
-                 packet_->pts != AV_NOPTS_VALUE)
+                 packet_->pts != AV_NOPTS_VALUE) {
+            noteRate();
             return 0;
+        }
     }
     return ended;
 }
@@ -226,17 +250,17 @@ void LibrarySource::noteRate() {
     if (audio_.codec != fourCC(" MP3") || packet_->size < 4)
         return;
     const int rate = packet_->data[2] >> 4;
-    if (frameRate_ < 0)
-        frameRate_ = rate;
-    isConstantRate_ = isConstantRate_ && rate == frameRate_;
+    framesOfOneRate_ = rate == frameRate_ ? framesOfOneRate_ + 1 : 0;
+    frameRate_ = rate;
 }
 
 // After a jump by proportion the demuxer's times are a frame or two off. With a
 // constant rate the place in the file tells which frame this is.
 void LibrarySource::placeByOffset() {
     const auto frameLength = double(stream_->codecpar->frame_size);
-    const double bytesPerFrame =
-        double(stream_->codecpar->bit_rate) / 8 * frameLength / double(audio_.format.sampleRate);
+    const double kilobits =
+        std::round(double(stream_->codecpar->bit_rate) / 1000); // all rates are whole ones
+    const double bytesPerFrame = kilobits * 125 * frameLength / double(audio_.format.sampleRate);
     const int64_t offset = input_.start() + packet_->pos - firstFrameOffset_;
     const int64_t sample = std::llround(double(offset) / bytesPerFrame) * int64_t(frameLength);
     timeOrigin_ = packet_->pts - av_rescale_q(sample, {1, int(audio_.format.sampleRate)}, stream_->time_base);
@@ -246,8 +270,11 @@ int32_t LibrarySource::seekToSample(int64_t sample) {
     const int64_t rate = audio_.format.sampleRate;
     // To find a frame of an MP3 all before it have to be read, which over a network means waiting
     // for them. With a constant rate its place can be calculated.
+    constexpr int enoughFrames = 200; // five seconds, for want of an encoder's word
+    const bool isConstantRate = rateKind_ == Mp3Tag::Rate::constant ||
+                                (rateKind_ == Mp3Tag::Rate::unknown && framesOfOneRate_ >= enoughFrames);
     const bool isCalculated = !input_.reader().isLocal() && audio_.codec == fourCC(" MP3") &&
-                              isConstantRate_ && stream_->codecpar->bit_rate > 0 &&
+                              isConstantRate && stream_->codecpar->bit_rate > 0 &&
                               stream_->codecpar->frame_size > 0;
     context_->flags =
         isCalculated ? context_->flags | AVFMT_FLAG_FAST_SEEK : context_->flags & ~AVFMT_FLAG_FAST_SEEK;

@@ -3,6 +3,7 @@
 #include "AvioInput.h"
 #include "ContainerFormat.h"
 #include "MediaSource.h"
+#include "Mp3Tag.h"
 #include "VideoTrack.h"
 
 #include <functional>
@@ -33,12 +34,13 @@ public:
     int32_t seek(int64_t timeMs) override;
 
 private:
-    LibrarySource(std::unique_ptr<DataReader> reader, int64_t start, OpenNested openNested,
+    LibrarySource(std::unique_ptr<DataReader> reader, const ContainerFormat& format, OpenNested openNested,
                   std::stop_token stop);
     int32_t openContainer(const AVInputFormat* format, const std::string& address);
     int openNestedInput(AVIOContext** context, const char* address, AVDictionary* options);
     void describeLength();
-    bool isLengthGuessed() const;
+    int64_t notedLength() const;
+    bool canCountFrames() const;
     int64_t countFrames();
     int32_t nextPacket();
     int64_t firstSampleOf(const AVPacket& packet) const;
@@ -59,8 +61,11 @@ private:
     int64_t firstFrameOffset_ = 0;
     AudioStream audio_;
     std::unique_ptr<VideoTrack> video_;
-    int frameRate_ = -1; // as the frame headers of an MP3 number it
-    bool isConstantRate_ = true;
+    bool nestedFailed_ = false; // a part that a playlist names could not be read
+    // MP3 only
+    Mp3Tag::Rate rateKind_ = Mp3Tag::Rate::unknown;
+    int frameRate_ = -1; // of the last frame, as its header numbers it
+    int framesOfOneRate_ = 0;
 };
 
 } // namespace tonvale

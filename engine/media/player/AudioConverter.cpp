@@ -1,5 +1,7 @@
 #include "AudioConverter.h"
 
+#include "KWAudioCodecAPI.h"
+
 #include <algorithm>
 #include <cstring>
 
@@ -9,8 +11,6 @@ extern "C" {
 }
 
 namespace tonvale {
-
-uint32_t gMaxOutPutSamplerate = 48000;
 
 void AudioConverter::Release::operator()(SwrContext* context) const {
     swr_free(&context);

@@ -10,9 +10,6 @@ struct SwrContext;
 
 namespace tonvale {
 
-// Ceiling of the output's sample rate, Hz. Decoders that can choose read it too.
-extern uint32_t gMaxOutPutSamplerate;
-
 // Brings decoded sound into the one form that effects and output take: 16-bit
 // stereo at `sampleRate`. 16-bit sound at that rate passes bit for bit.
 class AudioConverter {

@@ -1,6 +1,7 @@
 #include "AudioDecode.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace tonvale {
 namespace {
@@ -57,6 +58,7 @@ int32_t CKWAudioDecode::seek(int64_t timeMs) {
     if (converter_)
         converter_->reset();
     hungry_ = true;
+    finished_ = false;
     fed_.clear();
     located_ = false;
     wantedFrom_ = stream.skipFrames + timeMs * stream.format.sampleRate / 1000;
@@ -83,10 +85,21 @@ int32_t CKWAudioDecode::read(std::vector<int16_t>& samples) {
 }
 
 int32_t CKWAudioDecode::feed() {
-    do {
-        if (const int32_t code = source_.read(frame_); code != ok)
+    for (;;) {
+        const int32_t code = source_.read(frame_);
+        if (code == ended && !std::exchange(finished_, true)) {
+            KWBuffer end; // for the sound that the decoder holds back
+            plugin_.setInputData(end);
+            hungry_ = false;
+            return ok;
+        }
+        if (code != ok)
             return code;
-    } while (frame_.kind != MediaFrame::Kind::audio);
+        if (frame_.kind == MediaFrame::Kind::audio)
+            break;
+        if (video_)
+            video_(std::move(frame_));
+    }
     KWBuffer input;
     input.size = int32_t(frame_.data.size());
     input.data = frame_.data.data();
@@ -114,15 +127,16 @@ int32_t CKWAudioDecode::take(std::vector<int16_t>& samples) {
     locate();
     if (code == cannotContinue)
         return ended;
-    if (code != ok || output.size <= 0 || frameSize(format) == 0)
+    const bool hasSound = code == ok || code == outputTooSmall; // that gives what fits, if anything
+    if (!hasSound || output.size <= 0 || frameSize(format) == 0)
         return ok;
 
     const int64_t first = next_;
     next_ += output.size / int64_t(frameSize(format));
-    if (format !=
-        format_) { // the decoder found out more than the container told; its sound goes on from here
+    if (format != format_) {
         format_ = format;
-        return ok;
+        if (converter_) // the stream has changed: its sound goes on from here
+            return ok;
     }
     keepWanted(first, output);
     if (output.size == 0)

@@ -4,6 +4,7 @@
 #include "AudioPluginManager.h"
 
 #include <deque>
+#include <functional>
 
 namespace tonvale {
 
@@ -23,6 +24,9 @@ public:
     // The next sound read is the one at `timeMs`.
     [[nodiscard]] int32_t seek(int64_t timeMs);
 
+    // Takes the video frames on the way; without it they are dropped.
+    void setVideo(std::function<void(MediaFrame&&)> video) { video_ = std::move(video); }
+
     uint32_t sampleRate() const { return outputRate_; } // known after the first read()
 
 private:
@@ -37,8 +41,10 @@ private:
     std::unique_ptr<AudioConverter> converter_;
     uint32_t outputRate_ = 0;
 
+    std::function<void(MediaFrame&&)> video_;
     MediaFrame frame_;
-    bool hungry_ = true; // the decoder has used up its input
+    bool hungry_ = true;    // the decoder has used up its input
+    bool finished_ = false; // and knows that there is no more
     std::vector<uint8_t> pcm_;
 
     // Places in the stream, in sample frames at the container's rate.

@@ -20,25 +20,10 @@ struct Plugin {
 
 constexpr Plugin plugins[] = {
     {fourCC("#WMA"), kwGetPCMPassThroughAPI}, {fourCC(" MP3"), kwGetMP3DecAPI},
-    {fourCC(" AAC"), kwGetAACDecAPI},
-#ifdef TONVALE_HAS_ALAC
-    {fourCC("ALAC"), kwGetALACDecAPI},
-#endif
-#ifdef TONVALE_HAS_AMR
-    {fourCC(" AMR"), kwGetAMRDecAPI},
-#endif
-#ifdef TONVALE_HAS_APE
-    {fourCC(" APE"), kwGetAPEDecAPI},
-#endif
-#ifdef TONVALE_HAS_DTS
-    {fourCC(" DTS"), kwGetDTSDecAPI},
-#endif
-#ifdef TONVALE_HAS_FLAC
-    {fourCC("FLAC"), kwGetFLACDecAPI},
-#endif
-#ifdef TONVALE_HAS_WMA
+    {fourCC(" AAC"), kwGetAACDecAPI},         {fourCC("ALAC"), kwGetALACDecAPI},
+    {fourCC(" AMR"), kwGetAMRDecAPI},         {fourCC(" APE"), kwGetAPEDecAPI},
+    {fourCC(" DTS"), kwGetDTSDecAPI},         {fourCC("FLAC"), kwGetFLACDecAPI},
     {fourCC(" WMA"), kwGetWMADecAPI},
-#endif
 };
 
 } // namespace

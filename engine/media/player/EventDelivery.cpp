@@ -4,8 +4,9 @@ namespace tonvale {
 namespace {
 
 std::function<void(std::function<void()>)>& mainThreadRunner() {
-    static std::function<void(std::function<void()>)> runner;
-    return runner;
+    // Never destroyed: a player may still run while the process ends.
+    static auto* const runner = new std::function<void(std::function<void()>)>;
+    return *runner;
 }
 
 } // namespace
@@ -13,8 +14,6 @@ std::function<void(std::function<void()>)>& mainThreadRunner() {
 void setMainThreadRunner(std::function<void(std::function<void()>)> runner) {
     mainThreadRunner() = std::move(runner);
 }
-
-EventDelivery::EventDelivery() = default;
 
 void EventDelivery::setDelegate(std::weak_ptr<KWMediaPlayerEventChangedProtocol> delegate) {
     std::lock_guard lock(receiver_->mutex);

@@ -12,8 +12,6 @@ namespace tonvale {
 // are dropped on arrival, except "stopped".
 class EventDelivery {
 public:
-    EventDelivery();
-
     void setDelegate(std::weak_ptr<KWMediaPlayerEventChangedProtocol> delegate);
 
     // Main thread: events of earlier openings no longer count.

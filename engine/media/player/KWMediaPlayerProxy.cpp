@@ -2,18 +2,7 @@
 
 #include "Log.h"
 #include "Player.h"
-#if __has_include("ScrambledFile.h")
 #include "ScrambledFile.h"
-#else
-namespace tonvale {
-static bool isScrambled(const std::string&) {
-    return false;
-}
-static int32_t scrambleFile(const std::string&, const std::string&) {
-    return -19;
-}
-} // namespace tonvale
-#endif
 
 #include <algorithm>
 

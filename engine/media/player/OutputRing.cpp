@@ -51,6 +51,7 @@ void OutputRing::replace(uint64_t start, const int16_t* samples, size_t frames) 
                     ? from[channel]
                     : int16_t(std::lrintf(float(to[channel]) * (1 - part) + float(from[channel]) * part));
     }
+    written_.store(end); // unchanged: publishes the samples
 }
 
 void OutputRing::endStream() {

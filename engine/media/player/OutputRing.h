@@ -15,9 +15,9 @@ class OutputRing {
 public:
     static constexpr size_t bytesPerFrame = 4;
     static constexpr size_t slotFrames = 81920 / bytesPerFrame;
-    static constexpr size_t slots = 6;
+    static constexpr size_t slotCount = 6;
     static constexpr size_t slotsToStart = 4; // 1.86 s at 44.1 kHz
-    static constexpr size_t capacity = slots * slotFrames;
+    static constexpr size_t capacity = slotCount * slotFrames;
 
     // The volume, 0 to 1, is read at every callback.
     explicit OutputRing(const std::atomic<float>& volume);

@@ -1,5 +1,6 @@
 #include "PlaySession.h"
 
+#include "CodecGetters.h"
 #include "NamedThread.h"
 
 #include <algorithm>
@@ -15,16 +16,18 @@ constexpr int32_t decoderFailed = -24;
 PlaySession::PlaySession(std::unique_ptr<MediaSource> source, Events& events)
     : source_(std::move(source)), events_(events), decode_(*source_) {}
 
-PlaySession::Opened PlaySession::open(MediaSource::Opened opened, AudioOutput& output, OutputRing& ring,
-                                      Events& events, std::stop_token stop) {
-    if (const auto* failure = std::get_if<MediaFailure>(&opened))
+PlaySession::Opened PlaySession::open(Request request, AudioOutput& output, OutputRing& ring, Events& events,
+                                      std::stop_token stop) {
+    if (const auto* failure = std::get_if<MediaFailure>(&request.source))
         return Failed{failure->code, failure->httpStatus};
     std::unique_ptr<PlaySession> session(
-        new PlaySession(std::move(std::get<std::unique_ptr<MediaSource>>(opened)), events));
+        new PlaySession(std::move(std::get<std::unique_ptr<MediaSource>>(request.source)), events));
     const auto failed = [&](int32_t code) { return Failed{code, session->source_->httpStatus()}; };
 
     if (const int32_t code = session->decode_.open(); code != 0)
         return failed(code);
+    std::vector<MediaFrame> pictures;
+    session->decode_.setVideo([&](MediaFrame&& frame) { pictures.push_back(std::move(frame)); });
     do {
         session->firstCode_ = session->decode_.read(session->first_);
     } while (session->firstCode_ == codec_result::needMoreInput && !stop.stop_requested());
@@ -35,9 +38,22 @@ PlaySession::Opened PlaySession::open(MediaSource::Opened opened, AudioOutput& o
     if (const int32_t code = output.open(sampleRate, ring, stop); code != 0)
         return failed(code);
     session->sink_ = std::make_unique<AudioSink>(output, ring, sampleRate, events);
+    session->openVideo(std::move(pictures), std::move(request.showPicture));
     session->thread_ =
         startThread("tv-process", [self = session.get()](std::stop_token end) { self->process(end); });
     return session;
+}
+
+void PlaySession::openVideo(std::vector<MediaFrame> firstFrames, PictureReceiver showPicture) {
+    decode_.setVideo(nullptr);
+    KWVideoCodecAPI decoder;
+    if (!source_->video() || !showPicture || kwGetH264DecAPI(&decoder) != 0)
+        return;
+    video_ = std::make_unique<VideoSink>(
+        *source_->video(), decoder, [this] { return sink_->positionMs(); }, std::move(showPicture));
+    for (MediaFrame& frame : firstFrames)
+        video_->push(std::move(frame));
+    decode_.setVideo([this](MediaFrame&& frame) { video_->push(std::move(frame)); });
 }
 
 PlaySession::~PlaySession() {
@@ -77,6 +93,8 @@ void PlaySession::process(std::stop_token stop) {
         lock.unlock();
 
         first_.clear();
+        if (video_)
+            video_->flush();
         firstCode_ = decode_.seek(seek.timeMs);
         if (seek.report && firstCode_ == 0)
             events_.onSeekDone();

@@ -2,6 +2,7 @@
 
 #include "AudioDecode.h"
 #include "AudioSink.h"
+#include "VideoSink.h"
 
 #include <optional>
 
@@ -24,10 +25,15 @@ public:
     };
     using Opened = std::variant<std::unique_ptr<PlaySession>, Failed>;
 
+    struct Request {
+        MediaSource::Opened source;
+        PictureReceiver showPicture; // may be empty
+    };
+
     // Everything up to the first sound, so that what can't be played says so
     // here. `stop` ends it at once, also later; `events` outlives the session.
-    [[nodiscard]] static Opened open(MediaSource::Opened source, AudioOutput& output, OutputRing& ring,
-                                     Events& events, std::stop_token stop);
+    [[nodiscard]] static Opened open(Request request, AudioOutput& output, OutputRing& ring, Events& events,
+                                     std::stop_token stop);
     ~PlaySession();
 
     void play() { sink_->play(); }
@@ -45,6 +51,7 @@ private:
     };
 
     explicit PlaySession(std::unique_ptr<MediaSource> source, Events& events);
+    void openVideo(std::vector<MediaFrame> firstFrames, PictureReceiver showPicture);
     void process(std::stop_token stop);
     void produce(std::stop_token stop, uint32_t epoch);
 
@@ -54,6 +61,7 @@ private:
     std::vector<int16_t> first_; // sound decoded while opening
     int32_t firstCode_ = 0;
     std::unique_ptr<AudioSink> sink_;
+    std::unique_ptr<VideoSink> video_;
     std::atomic<int32_t> httpStatus_ = 0;
 
     std::mutex mutex_;

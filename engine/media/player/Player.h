@@ -10,6 +10,8 @@ namespace tonvale {
 // What a player stands on; tests put their own here before they make one.
 struct PlayerSetup {
     std::function<std::unique_ptr<AudioOutput>()> makeOutput = makePulseOutput;
+    // Pictures of songs with video; nobody needs them yet.
+    PictureReceiver showPicture;
     // A server may forget an idle connection: after a pause of this length the
     // stream is sought anew.
     std::chrono::milliseconds longPause = std::chrono::seconds(100);

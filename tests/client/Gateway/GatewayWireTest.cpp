@@ -24,7 +24,8 @@ struct GatewayWire : testing::Test {
     WexoExtRequest request{"A.b.C", "1.0"};
 
     HttpRequest compose(double now) {
-        return gatewaywire::compose(request, {now, "trace"}, configuration, account, units);
+        return gatewaywire::seal(request,
+                                 gatewaywire::draft(request, {now, "trace"}, configuration, account, units));
     }
 };
 

@@ -104,6 +104,18 @@ TEST_F(Reports, TooLongForAPackageStayWithoutARequest) {
     EXPECT_EQ(service.requests("/rest/ur").size(), 1u);
 }
 
+TEST_F(Reports, UnreadableOnesStayUnsent) {
+    const QString unreadable = "Pelora音乐_a.crash";
+    write(unreadable, "secret");
+    QFile::setPermissions(path(unreadable), {});
+    if (QFile(path(unreadable)).open(QIODevice::ReadOnly))
+        GTEST_SKIP() << "this user reads everything";
+    write("Pelora音乐_b.crash", "readable");
+    reportUntil([&] { return !isThere("Pelora音乐_b.crash"); });
+    EXPECT_TRUE(isThere(unreadable));
+    EXPECT_EQ(telemetry.events().size(), 1u);
+}
+
 TEST_F(Reports, AFaultOfThisRunIsSentByTheNext) {
     EXPECT_EXIT(
         {

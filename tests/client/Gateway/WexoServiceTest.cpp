@@ -2,9 +2,12 @@
 
 #include "Call/WexoService.h"
 #include "Configuration/VNSDKAccountInfo.h"
+#include "Configuration/VNSDKPersistentStorage.h"
 #include "Configuration/VNSDKUnitManager.h"
+#include "Transport/MultipartForm.h"
+#include "VNSDKConfigurationHelper.h"
 
-#include <QElapsedTimer>
+#include <QTemporaryDir>
 
 using service::GatewayAnswer;
 using service::GatewayCall;
@@ -75,4 +78,49 @@ TEST_F(WexoServiceTest, FollowsTheUserToHisUnit) {
     const VNSDKUnitManager next(platform::UserDefaults::standard());
     EXPECT_EQ(next.prefix("42"), "u1.") << "kept for the next start";
     VNSDKAccountInfo::shareInstance().setUserId({});
+}
+
+TEST_F(WexoServiceTest, AsksForTimeAndDeviceIdentifier) {
+    const QTemporaryDir folder;
+    platform::UserDefaults defaults(folder.filePath("defaults"));
+    VNSDKPersistentStorage storage(folder.filePath("persistent_storage.cache"));
+    VNSDKConfigurationHelper helper(WexoService::getInstance(), configuration(), storage, defaults,
+                                    std::chrono::milliseconds(1));
+
+    configuration().setTimestampOffset(90);
+    QSignalSpy adjusted(&helper, &VNSDKConfigurationHelper::timeAdjusted);
+    helper.ajustTime();
+    ASSERT_TRUE(adjusted.wait());
+    EXPECT_NEAR(configuration().timestampOffset(), 0, 5);
+    EXPECT_EQ(VNSDKConfiguration(defaults, storage).timestampOffset(), configuration().timestampOffset());
+
+    configuration().setDeviceID({});
+    gateway.answerNext("wexo.sys.newdeviceid", GatewayAnswer::failure("BUSY", "later"));
+    helper.initDeviceInfo();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !configuration().deviceID().isEmpty(); }));
+    EXPECT_EQ(gateway.calls("wexo.sys.newdeviceid").size(), 2u);
+    configuration().setDeviceID({});
+}
+
+TEST_F(WexoServiceTest, UploadsAForm) {
+    MultipartForm form;
+    form.addField("key", "k1");
+    form.addFile("file", "a.png", "picture", "image/png");
+    const MultipartForm::Encoded encoded = form.encode();
+    const auto run = [&](const char* path, const MultipartForm::Encoded& content) {
+        HttpRequest upload;
+        upload.url = configuration().gateway().resolved(QUrl(path));
+        upload.body = content.body;
+        upload.headers.set("Content-Type", content.contentType);
+        HttpOutcome outcome;
+        std::atomic<bool> finished = false;
+        VNSDKConnection::start(upload, [&](HttpOutcome result) {
+            outcome = std::move(result);
+            finished = true;
+        });
+        EXPECT_TRUE(QTest::qWaitFor([&] { return finished.load(); }));
+        return outcome;
+    };
+    EXPECT_EQ(run("/upload", encoded).status, 200);
+    EXPECT_EQ(run("/upload/k1", {"text/plain", {}}).body, "picture");
 }

@@ -36,8 +36,13 @@ INSTANTIATE_TEST_SUITE_P(
                     Format{"float.wav", "-c:a pcm_f32le", fourCC("#WMA")},
                     Format{"constant.mp3", "-b:a 128k", fourCC(" MP3"), 1152, 1105, 441000},
                     Format{"variable.mp3", "-q:a 4", fourCC(" MP3"), 1152, 1105, 441000},
+                    Format{"barevariable.mp3", "-q:a 4 -write_xing 0", fourCC(" MP3"), 1152},
                     Format{"bare.mp3", "-b:a 128k -write_xing 0 -id3v2_version 0", fourCC(" MP3"), 1152},
                     Format{"aac.m4a", "-c:a aac", fourCC(" AAC"), 1024, 1024, 441000},
+                    Format{"noted.m4a",
+                           "-c:a aac -movflags use_metadata_tags -metadata "
+                           "iTunSMPB=' 00000000 00000400 000002C9 000000000006BA97'",
+                           fourCC(" AAC"), 1024, 1024, 440983},
                     Format{"alac.m4a", "-c:a alac", fourCC("ALAC")},
                     Format{"lossless.flac", "", fourCC("FLAC")},
                     Format{"lossless24.flac", "-sample_fmt s32", fourCC("FLAC")},
@@ -45,8 +50,9 @@ INSTANTIATE_TEST_SUITE_P(
                     Format{"flash.flv", "-c:a aac", fourCC(" AAC"), 1024},
                     Format{"stream.ts", "-c:a aac", fourCC(" AAC"), 1024},
                     Format{"surround.dts", "-c:a dca -strict -2 -ar 48000", fourCC(" DTS"), 512},
-                    Format{"windows.wma", "-c:a wmav2", fourCC(" WMA"), 1},
+                    Format{"windows.wma", "-c:a wmav2", fourCC(" WMA"), 1, 4096},
                     Format{"made.amr", "", fourCC(" AMR"), 160, 0, 0, makeAmr},
+                    Format{"free.mp3", "", fourCC(" MP3"), 1152, 0, 0, makeFreeFormat},
                     Format{"made.ape", "", fourCC(" APE"), 0, 0, 0, makeApe}),
     [](const auto& info) {
         std::string name = info.param.name;
@@ -81,6 +87,15 @@ TEST_P(Formats, TellWhatTheFileHolds) {
     EXPECT_EQ(audio.skipFrames, GetParam().skipped);
     EXPECT_EQ(audio.totalFrames, GetParam().total);
     EXPECT_NEAR(double(audio.durationMs), 10'000, 40);
+}
+
+// Of a song with band replication it may count the decoder's time, half as fast.
+TEST(Mp4, DelayIsCountedAsTheFileCountsTime) {
+    std::string song = test::readFile(test::soundFile("aac.m4a", "-c:a aac"));
+    song.replace(song.find("mdhd") + 16, 4, std::string("\0\0\x56\x22", 4)); // 22,050 a second
+    const std::string path = (test::scratchFolder() / "half.m4a").string();
+    test::writeFile(path, song);
+    EXPECT_EQ(openSource(path)->audio().skipFrames, 2048u);
 }
 
 TEST(CodecHeaders, SayWhatTheDecodersNeed) {
@@ -202,6 +217,16 @@ TEST(Playlists, PlayOverHttpOnly) {
     const int64_t first = rest.front().firstSample;
     EXPECT_LT(first, 7 * 44100);
     EXPECT_TRUE(soundFrom(all, first, source->audio()) == soundFrom(rest, first, source->audio()));
+
+    // With a part missing the song doesn't pass for whole.
+    server.put("/list2.ts", {.bytes = "", .status = 404});
+    const auto broken = openSource(server.address("/list.m3u8"));
+    ASSERT_TRUE(broken);
+    MediaFrame frame;
+    int32_t code;
+    while ((code = broken->read(frame)) == 0) {
+    }
+    EXPECT_EQ(code, source_result::cannotOpen);
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "NullOutput.h"
 
+#include <algorithm>
 #include <chrono>
 
 namespace test {
@@ -48,9 +49,19 @@ void NullOutput::play(std::stop_token stop) {
             due = Clock::now();
             continue;
         }
+        const auto& ring = *device_->ring;
+        if (device_->patient && !ring.readyToStart() && ring.written() - ring.taken() < device_->burst) {
+            device_->changed.wait_for(lock, std::chrono::milliseconds(1));
+            continue;
+        }
+        if (!device_->keeps)
+            device_->samples.clear();
         const size_t start = device_->samples.size();
         device_->samples.resize(start + device_->burst * 2);
         device_->ring->read(&device_->samples[start], device_->burst, 0);
+        device_->soundingSamples +=
+            device_->burst * 2 - size_t(std::count(&device_->samples[start],
+                                                   device_->samples.data() + device_->samples.size(), 0));
         due += std::chrono::nanoseconds(
             int64_t(1e9 * double(device_->burst) / (device_->sampleRate * device_->speed)));
         device_->changed.wait_until(lock, due, [&] { return stop.stop_requested() || !device_->running; });

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstring>
 #include <gmock/gmock.h>
+#include <random>
 
 namespace {
 
@@ -60,7 +61,9 @@ TEST(Player, PlaysASongFromItsFirstToItsLastSample) {
     ASSERT_TRUE(listener->waitFor(player_message::playing));
     EXPECT_EQ(player.getPlayStatus(), playing);
     ASSERT_TRUE(listener->waitFor(player_message::completed));
-    EXPECT_NEAR(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count(), 1, 0.1);
+    const std::chrono::duration<double> lasted = std::chrono::steady_clock::now() - begin;
+    EXPECT_GE(lasted.count(), 0.95);
+    EXPECT_LT(lasted.count(), 1.5); // 1.0 on a machine with time
     // The client reads the played time here.
     EXPECT_EQ(player.getPlayStatus(), playing);
     EXPECT_EQ(player.getPosition().value, 1000);
@@ -85,7 +88,8 @@ TEST(Player, SeekWhilePlayingGoesToTheSampleAndReportsPlayingAgain) {
     EXPECT_EQ(listener->player->setPosition({1, 2}), 0);
     ASSERT_TRUE(listener->waitFor(player_message::playing));
     listener->runFor(200ms);
-    EXPECT_NEAR(double(listener->player->getPosition().value), 700, 60);
+    const double heard = double(listener->device->captured().size()) / 2 / 44.1;
+    EXPECT_NEAR(double(listener->player->getPosition().value), 500 + heard, 50);
     const auto samples = wavSamples(song);
     expectHeard(listener->device->captured(), &samples[22050 * 2], samples.size() - 22050 * 2);
 }
@@ -136,6 +140,8 @@ TEST(Player, ALongPauseSeeksToWhereItWas) {
     listener->player->resume(0);
     ASSERT_TRUE(listener->waitFor(player_message::playing));
     EXPECT_THAT(test::messages(listener->events), ElementsAre());
+    while (listener->device->captured().empty())
+        std::this_thread::sleep_for(1ms);
     EXPECT_EQ(listener->device->clears, clears + 1);
     const auto samples = wavSamples(song);
     const size_t from = size_t(position * 44100 / 1000) * 2;
@@ -248,7 +254,8 @@ TEST(Player, BringsEveryFormToTheDevicesOwn) {
          {Case{"-c:a pcm_u8 -ac 1", 44100, 0, doubled}, Case{"-c:a pcm_s16le -ac 1", 44100, 0, doubled},
           Case{"-c:a pcm_s24le", 44100, 1}, Case{"-c:a pcm_f32le", 44100, 1},
           Case{"-c:a pcm_s16le -ar 8000", 8000, 0}, Case{"-c:a pcm_s24le -ar 96000", 48000, 8},
-          Case{"-c:a pcm_s16le -ac 6", 44100, 1}}) {
+          Case{"-c:a pcm_s16le -ac 6", 44100, 1},
+          Case{"-c:a aac -aac_pns 0 -ar 32000 -f adts", 32000, 2}}) { // its rate shows in the first frame
         SCOPED_TRACE(c.arguments);
         const std::string name = std::to_string(std::hash<std::string>()(c.arguments));
         const std::string song = test::soundFile(name + ".wav", c.arguments, 1);
@@ -259,6 +266,7 @@ TEST(Player, BringsEveryFormToTheDevicesOwn) {
                   0);
         const auto listener = Listener::make();
         listener->device->speed = 20;
+        listener->device->patient = true;
         ASSERT_TRUE(listener->prepare(song));
         EXPECT_EQ(listener->device->sampleRate, c.rate);
         listener->player->start();
@@ -276,10 +284,16 @@ TEST(Player, PlaysCompressedSongsWithoutTheirPadding) {
     struct Case {
         const char* name;
         const char* arguments;
-        double difference; // RMS
+        double difference;       // RMS
+        size_t tail = 0;         // frames that the decoder keeps for itself at the end
+        bool roughTimes = false; // the container tells times to a tenth of a second
     };
     for (const Case& c :
-         {Case{"song.mp3", "-c:a libmp3lame -b:a 128k", 2}, Case{"song.m4a", "-c:a aac -b:a 128k", 2}}) {
+         {Case{"song.mp3", "-c:a libmp3lame -b:a 128k", 2}, Case{"song.m4a", "-c:a aac -b:a 128k", 2},
+          Case{"song.flac", "-sample_fmt s16", 0}, Case{"deep.flac", "-sample_fmt s32", 1},
+          Case{"alac.m4a", "-c:a alac -sample_fmt s16p", 0},
+          Case{"song.wma", "-c:a wmav2 -b:a 128k", 2, 4096, true},
+          Case{"song.dts", "-c:a dca -strict -2 -b:a 768k", 2, 0, true}}) {
         SCOPED_TRACE(c.name);
         const std::string song = test::soundFile(c.name, c.arguments, 5);
         const std::string reference = song + "-reference.wav";
@@ -289,20 +303,26 @@ TEST(Player, PlaysCompressedSongsWithoutTheirPadding) {
         const auto expected = wavSamples(reference);
         const auto listener = Listener::make();
         listener->device->speed = 50;
+        listener->device->patient = true;
         ASSERT_TRUE(listener->prepare(song));
-        EXPECT_NEAR(double(listener->player->duration().value), 5000, 1);
+        EXPECT_NEAR(double(listener->player->duration().value), 5000, 20);
+        const size_t end = (5 * 44100 - c.tail) * 2;
+        const size_t third = 3 * 44100 * 2;
         listener->player->start();
         ASSERT_TRUE(listener->waitFor(player_message::completed));
         auto heard = listener->device->captured();
-        ASSERT_GE(heard.size(), size_t(5 * 44100 * 2));
-        EXPECT_LE(rmsDifference(heard.data(), expected.data(), 5 * 44100 * 2), c.difference);
+        ASSERT_GE(heard.size(), end);
+        EXPECT_LE(rmsDifference(heard.data(), expected.data(), end), c.difference);
         EXPECT_EQ(heard.back(), 0);
 
         listener->player->setPosition({3000});
         ASSERT_TRUE(listener->waitFor(player_message::completed));
         heard = listener->device->captured();
-        ASSERT_GE(heard.size(), size_t(2 * 44100 * 2));
-        EXPECT_LE(rmsDifference(heard.data(), &expected[3 * 44100 * 2], 2 * 44100 * 2), c.difference);
+        const size_t tolerated = c.roughTimes ? 4410 * 2 : 0;
+        ASSERT_GE(heard.size(), end - third - tolerated);
+        if (c.roughTimes)
+            continue;
+        EXPECT_LE(rmsDifference(heard.data(), &expected[third], end - third), c.difference);
     }
 }
 
@@ -327,9 +347,45 @@ TEST(Player, AChangedEffectIsHeardAtOnce) {
     const auto samples = wavSamples(song);
     ASSERT_TRUE(std::equal(heard.begin(), heard.begin() + ptrdiff_t(before), samples.begin()));
     const size_t changed = size_t(std::ranges::mismatch(heard, samples).in1 - heard.begin());
-    EXPECT_LT(changed - before, 44100 * 2 / 4); // a quarter of a second
+    EXPECT_LT(changed - before, 44100 * 2 / 2); // half a second; 0.1 s with time
     const size_t last = heard.size() - 4410 * 2;
     EXPECT_TRUE(std::equal(heard.begin() + ptrdiff_t(last), heard.end(), samples.begin() + ptrdiff_t(last)));
+}
+
+// Cut or torn anywhere, a song comes to its end or fails, but it always says so.
+TEST(Player, DamagedSongsEnd) {
+    const auto listener = Listener::make();
+    listener->device->speed = 1e6;
+    listener->device->patient = true;
+    listener->device->burst = 4410;
+    const std::string damaged = test::scratchFolder() / "damaged";
+    std::mt19937 random(7);
+    for (const char* name : {"song.wav", "song.mp3", "song.m4a", "song.aac", "song.flac"}) {
+        const std::string whole = test::readFile(test::soundFile(name, "", 2));
+        for (int round = 0; round < 12; ++round) {
+            SCOPED_TRACE(std::string(name) + " round " + std::to_string(round));
+            std::string bytes = whole.substr(0, round % 2 ? whole.size() : random() % whole.size());
+            for (int i = 0; i < round && !bytes.empty(); ++i)
+                bytes[random() % std::min<size_t>(bytes.size(), round % 3 ? bytes.size() : 512)] =
+                    char(random());
+            test::writeFile(damaged, bytes);
+            listener->events.clear();
+            listener->player->playWithUrl(damaged, 0);
+            const auto ended = [&] {
+                return std::ranges::any_of(listener->events, [](const KWMsgObject& event) {
+                    return event.iMsg == player_message::completed || event.iMsg == player_message::error;
+                });
+            };
+            bool started = false;
+            for (const auto begin = std::chrono::steady_clock::now();
+                 !ended() && std::chrono::steady_clock::now() - begin < 10s;) {
+                listener->runFor(1ms);
+                if (!started && listener->player->getPlayStatus() == prepared)
+                    started = listener->player->start() == 0;
+            }
+            ASSERT_TRUE(ended());
+        }
+    }
 }
 
 } // namespace

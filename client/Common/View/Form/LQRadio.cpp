@@ -46,13 +46,7 @@ void LQChoice<Button>::setTitleColor(const QColor& color) {
 
 template <class Button>
 void LQChoice<Button>::setTitleStyle(const QString& name) {
-    const auto style = LQTextStyle::styleNamed(name);
-    if (!style)
-        return;
-    if (style->font)
-        this->setFont(*style->font);
-    if (style->foregroundColor.isValid())
-        setTitleColor(style->foregroundColor);
+    LQTextStyle::apply(name, *this, &LQChoice::setTitleColor);
 }
 
 template <class Button>
@@ -80,7 +74,7 @@ void LQChoice<Button>::paintEvent(QPaintEvent*) {
     const QRect title = this->rect().adjusted(titleLeft, 0, 0, 0);
     painter.drawText(title, Qt::AlignVCenter | Qt::TextSingleLine,
                      this->fontMetrics().elidedText(this->text(), Qt::ElideRight, title.width()));
-    LQDrawFocusRing(painter, this, this->rect(), 4);
+    LQDrawFocusRing(painter, this, title.adjusted(-4, 0, 0, 0), 4);
 }
 
 template class LQChoice<QRadioButton>;

@@ -1,6 +1,7 @@
 #include "LQMenu.h"
 
 #include "Style/LQStyle.h"
+#include "WindowEffects.h"
 
 #include <QPainter>
 #include <QPainterPath>
@@ -17,7 +18,10 @@ LQMenu::LQMenu(QWidget* parent) : QMenu(parent) {
 }
 
 bool LQMenu::event(QEvent* event) {
+    const QPointer<LQMenu> alive(this); // an item may have ended it
     const bool handled = QMenu::event(event);
+    if (!alive)
+        return handled;
     // Qt announces which item becomes current, but not that none is.
     switch (event->type()) {
     case QEvent::MouseMove:
@@ -27,10 +31,11 @@ bool LQMenu::event(QEvent* event) {
     case QEvent::Leave:
     case QEvent::Show:
     case QEvent::Timer:
-        for (QAction* const action : actions())
-            if (auto* const item = qobject_cast<QWidgetAction*>(action))
-                if (auto* const row = qobject_cast<LQMenuRow*>(item->defaultWidget()))
-                    row->refresh(*action, action == activeAction());
+        refreshRows();
+        // A key that opens a submenu goes on to its first item.
+        if (const QAction* const current = activeAction())
+            if (auto* const submenu = qobject_cast<LQMenu*>(current->menu()); submenu && submenu->isVisible())
+                submenu->refreshRows();
         break;
     default:
         break;
@@ -38,9 +43,18 @@ bool LQMenu::event(QEvent* event) {
     return handled;
 }
 
+void LQMenu::refreshRows() {
+    for (QAction* const action : actions())
+        if (auto* const item = qobject_cast<QWidgetAction*>(action))
+            if (auto* const row = qobject_cast<LQMenuRow*>(item->defaultWidget()))
+                row->refresh(*action, action == activeAction());
+}
+
 void LQMenu::resizeEvent(QResizeEvent* event) {
     QMenu::resizeEvent(event);
-    // Without a compositor the corners would be black.
+    if (platform::canSeeThroughWindows())
+        return;
+    // The corners would be black.
     QPainterPath shape;
     shape.addRoundedRect(rect(), cornerRadius, cornerRadius);
     setMask(QRegion(shape.toFillPolygon().toPolygon()));
@@ -50,7 +64,7 @@ void LQMenu::paintEvent(QPaintEvent*) {
     const auto style = LQStyle::currentStyle();
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(style->CL2);
+    painter.setPen(style->CL3);
     painter.setBrush(style->CC2);
     painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), cornerRadius, cornerRadius);
     for (QAction* const action : actions())
@@ -64,9 +78,13 @@ LQMenuRow::LQMenuRow() {
 
 void LQMenuRow::refresh(const QAction& action, bool value) {
     highlighted = value && action.isEnabled();
-    setEnabled(action.isEnabled());
     itemDidChange(action, highlighted);
     update();
+}
+
+void LQMenuRow::changeEvent(QEvent* event) {
+    if (event->type() == QEvent::EnabledChange)
+        viewDidChangeStyle();
 }
 
 void LQMenuRow::paintEvent(QPaintEvent*) {

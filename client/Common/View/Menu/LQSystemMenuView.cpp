@@ -25,7 +25,8 @@ LQLabel* makeTitle(const QString& text, QWidget* row) {
 }
 
 void colorTitle(LQLabel* title) {
-    title->setTextColor(LQStyle::currentStyle()->CB0);
+    const auto style = LQStyle::currentStyle();
+    title->setTextColor(title->isEnabled() ? style->CB0 : style->CB2);
     title->setHighlightedTextColor(LQStyle::currentStyle()->CW0);
 }
 
@@ -70,10 +71,13 @@ QSize LQSystemMenuView::sizeHint() const {
 
 void LQSystemMenuView::viewDidChangeStyle() {
     colorTitle(title);
-    if (!iconName.isEmpty())
-        icon->setImage(LQImageUtils::imageWithTintColor(LQImageUtils::imageNamed(iconName),
-                                                        isHighlighted ? LQStyle::currentStyle()->CW0
-                                                                      : LQStyle::currentStyle()->CB1));
+    if (iconName.isEmpty())
+        return;
+    const auto style = LQStyle::currentStyle();
+    icon->setImage(
+        LQImageUtils::imageWithTintColor(LQImageUtils::imageNamed(iconName), isHighlighted ? style->CW0
+                                                                             : isEnabled() ? style->CB1
+                                                                                           : style->CB2));
 }
 
 void LQSystemMenuView::itemDidChange(const QAction&, bool highlighted) {

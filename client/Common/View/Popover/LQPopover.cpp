@@ -1,6 +1,7 @@
 #include "LQPopover.h"
 
 #include "Style/LQStyle.h"
+#include "WindowEffects.h"
 
 #include <QKeyEvent>
 #include <QPainter>
@@ -160,8 +161,9 @@ QPainterPath LQPopover::outline() const {
 }
 
 void LQPopover::resizeEvent(QResizeEvent*) {
-    // Without a compositor everything outside would be black.
-    setMask(QRegion(outline().toFillPolygon().toPolygon()));
+    // Everything outside would be black.
+    if (!platform::canSeeThroughWindows())
+        setMask(QRegion(outline().toFillPolygon().toPolygon()));
 }
 
 void LQPopover::paintEvent(QPaintEvent*) {
@@ -172,8 +174,8 @@ void LQPopover::paintEvent(QPaintEvent*) {
     painter.fillPath(shape, style->CC2);
     if (overlay.isValid())
         painter.fillPath(shape, overlay);
-    painter.setPen(style->CL2);
-    painter.drawPath(shape);
+    else
+        painter.strokePath(shape, style->CL3);
 }
 
 bool LQPopover::event(QEvent* event) {
@@ -202,8 +204,13 @@ void LQPopover::hideEvent(QHideEvent* event) {
 }
 
 void LQPopover::keyPressEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Escape && windowType() == Qt::Popup)
+    const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
+    if (windowType() != Qt::Popup)
+        QWidget::keyPressEvent(event);
+    else if (event->key() == Qt::Key_Escape)
         close();
+    else if (isArrow && !focusWidget())
+        focusNextChild(); // into the content, as the tab key does
     else
         QWidget::keyPressEvent(event);
 }

@@ -14,6 +14,7 @@ constexpr int magnifierSize = 24;
 constexpr int textLeft = 47;
 constexpr int clearSize = 16;
 constexpr int clearRoom = 35;     // from the clear button's left edge to the field's right
+constexpr int gap = 4;            // between a long text and the clear button
 constexpr int lineEditMargin = 2; // QLineEdit keeps this much beside its text
 } // namespace
 
@@ -39,7 +40,7 @@ LQSearchField::LQSearchField(QWidget* parent) : LineEdit(parent), clearButton(ne
     LineEdit::setTextColor(style->CB0);
     LineEdit::setPlaceholderColor(style->isNight ? style->CB2 : style->CB1);
     setCaretColor(style->CA0);
-    setTextMargins(textLeft - lineEditMargin, 0, clearRoom - lineEditMargin, 0);
+    setTextMargins(textLeft - lineEditMargin, 0, clearRoom + gap - lineEditMargin, 0);
     setFocusPolicy(Qt::StrongFocus);
 
     clearButton->setImage(

@@ -1,4 +1,5 @@
 #include "LQTableView.h"
+#include "TableAccessible.h"
 #include "View/Scroll/LQScroller.h"
 
 #include <QHoverEvent>
@@ -14,6 +15,14 @@ LQTableView::LQTableView(QWidget* parent) : QAbstractScrollArea(parent), scrolle
     setFocusPolicy(Qt::TabFocus);
     viewport()->setAutoFillBackground(false);
     viewport()->setAttribute(Qt::WA_Hover);
+    installTableAccessible();
+    slide.setDuration(200);
+    slide.setEasingCurve(QEasingCurve::OutCubic);
+    connect(&slide, &QVariantAnimation::valueChanged, this, [this] {
+        for (const LoadedRow& row : rows)
+            place(row);
+    });
+    connect(&slide, &QVariantAnimation::finished, this, [this] { slidingSections.clear(); });
 }
 
 LQTableView::~LQTableView() = default;
@@ -100,6 +109,8 @@ void LQTableView::measure() {
 void LQTableView::reloadData() {
     layoutKnown = false;
     loaded = true;
+    slide.stop();
+    slidingSections.clear();
     measure();
     releaseAll();
     updateScrollRange();
@@ -107,6 +118,11 @@ void LQTableView::reloadData() {
 }
 
 void LQTableView::reloadSections(const QSet<int>& sections) {
+    slidingSections = sections;
+    slide.stop();
+    slide.setStartValue(viewport()->width());
+    slide.setEndValue(0);
+    slide.start();
     for (const int section : sections) {
         const auto items = layout().itemsInSection(section);
         for (LoadedRow& row : rows) {
@@ -181,9 +197,13 @@ LQTableView::LoadedRow LQTableView::load(int row) {
 }
 
 void LQTableView::place(const LoadedRow& row) const {
-    if (row.view)
-        row.view->setGeometry(0, positions.top(row.row) - verticalScrollBar()->value(), viewport()->width(),
-                              positions.height(row.row));
+    if (!row.view)
+        return;
+    const bool slides =
+        row.cell && !slidingSections.isEmpty() && slidingSections.contains(indexPathForRow(row.row)->section);
+    row.view->setGeometry(slides ? slide.currentValue().toInt() : 0,
+                          positions.top(row.row) - verticalScrollBar()->value(), viewport()->width(),
+                          positions.height(row.row));
 }
 
 void LQTableView::release(LoadedRow& row) {

@@ -9,6 +9,7 @@
 #include <QBasicTimer>
 #include <QHash>
 #include <QSet>
+#include <QVariantAnimation>
 #include <memory>
 
 class LQScroller;
@@ -91,7 +92,8 @@ public:
     LQTableViewCell* dequeueReusableCellWithIdentifier(const QString& identifier);
 
     void reloadData();
-    // Fills the item rows of the sections anew. Their number must be the same as before.
+    // Fills the item rows of the sections anew; the new ones slide in. Their
+    // number must be the same as before.
     void reloadSections(const QSet<int>& sections);
     void reloadIndexPath(const LQIndexPath& path);
 
@@ -193,6 +195,8 @@ private:
     QHash<QString, CellMaker> cellMakers;
     QHash<QString, std::vector<LQTableViewCell*>> freeCells; // by identifier
     int loadingRow = -1;
+    QSet<int> slidingSections;
+    QVariantAnimation slide; // the sections' distance from their place
 
     QSet<int> selectedRows;
     int lastSelectedRow = -1; // by the user; where keyboard moves start

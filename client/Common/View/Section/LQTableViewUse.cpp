@@ -1,6 +1,8 @@
 // How a table is used: pointer, keyboard, selection and highlight.
 #include "LQTableView.h"
 
+#include "TableAccessible.h"
+
 #include <QApplication>
 #include <QHoverEvent>
 #include <QKeyEvent>
@@ -28,8 +30,10 @@ void LQTableView::highlight(int row) {
     pointer.reset();
     scrollRowToVisible(row);
     unhighlightRows();
-    if (LQTableViewCell* cell = cellForRow(row))
+    if (LQTableViewCell* cell = cellForRow(row)) {
         cell->setHighlighted(true);
+        announceRow(cell);
+    }
 }
 
 void LQTableView::highlightUnder(const QPoint& point) {
@@ -51,7 +55,9 @@ void LQTableView::highlightUpperRow() {
 }
 
 void LQTableView::highlightLowerRow() {
-    moveHighlight(highlightedRow(), 1);
+    // Without a highlight from the top of what is in sight, wherever the wheel has gone.
+    const int row = highlightedRow();
+    moveHighlight(row < 0 && !rows.empty() ? rows.front().row - 1 : row, 1);
 }
 
 bool LQTableView::viewportEvent(QEvent* event) {
@@ -96,7 +102,8 @@ void LQTableView::moveSelection(int row) {
 }
 
 void LQTableView::selectUpperRow() {
-    if (const auto row = nextItem(lastSelectedRow, -1))
+    // The list may have become shorter since.
+    if (const auto row = nextItem(std::min(lastSelectedRow, rowCount()), -1))
         moveSelection(*row);
 }
 

@@ -1,6 +1,5 @@
 #include "LQSlider.h"
 
-#include "SliderGeometry.h"
 #include "Style/LQStyle.h"
 #include "View/Base/LQFocusRing.h"
 
@@ -13,27 +12,8 @@ constexpr double barHeight = 2;
 constexpr double knobDiameter = 12;
 } // namespace
 
-LQSlider::LQSlider(QWidget* parent) : QWidget(parent) {
-    setFocusPolicy(Qt::TabFocus);
+LQSlider::LQSlider(QWidget* parent) : SliderBase(parent) {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-}
-
-void LQSlider::setValue(double value) {
-    const double kept = std::min(std::max(value, minimum), maximum);
-    if (std::exchange(current, kept) != kept)
-        update();
-}
-
-void LQSlider::setMinValue(double value) {
-    minimum = value;
-    setValue(current);
-    update();
-}
-
-void LQSlider::setMaxValue(double value) {
-    maximum = value;
-    setValue(current);
-    update();
 }
 
 QSize LQSlider::sizeHint() const {
@@ -44,15 +24,11 @@ QSize LQSlider::minimumSizeHint() const {
     return {40, 16};
 }
 
-double LQSlider::fraction() const {
-    return lqFraction(current, minimum, maximum);
-}
-
 void LQSlider::moveTo(double fraction) {
-    const double before = current;
-    setValue(minimum + (maximum - minimum) * std::clamp(fraction, 0.0, 1.0));
-    if (current != before)
-        emit valueChanged(current);
+    const double before = value();
+    setValue(valueAt(fraction));
+    if (value() != before)
+        emit valueChanged(value());
 }
 
 void LQSlider::paintEvent(QPaintEvent*) {
@@ -69,12 +45,13 @@ void LQSlider::paintEvent(QPaintEvent*) {
     painter.setBrush(style->CA0);
     painter.drawRoundedRect(QRectF(0, middle - barHeight / 2, path.fillLength(fraction()), barHeight), 1, 1);
 
-    // At the end the path would take the knob out of the slider.
-    const QPointF centre(std::min(path.knobCentre(fraction()), width() - knobDiameter / 2 - 0.5), middle);
-    painter.setBrush(QColor(0, 0, 0, 40)); // a trace of shadow parts the knob from a white panel
-    painter.drawEllipse(centre + QPointF(0, 0.5), knobDiameter / 2 + 0.5, knobDiameter / 2 + 0.5);
+    // The path leaves the right end less room than the knob takes.
+    const double radius = knobDiameter / 2;
+    const QPointF centre(std::min(path.knobCentre(fraction()), width() - radius), middle);
+    painter.setBrush(QColor(0, 0, 0, 90)); // a trace of shadow parts the knob from a white panel
+    painter.drawEllipse(centre + QPointF(0, 0.5), radius, radius);
     painter.setBrush(Qt::white);
-    painter.drawEllipse(centre, knobDiameter / 2 - 0.5, knobDiameter / 2 - 0.5);
+    painter.drawEllipse(centre, radius - 0.5, radius - 0.5);
     LQDrawFocusRing(painter, this, rect(), 4);
 }
 
@@ -98,16 +75,7 @@ void LQSlider::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void LQSlider::wheelEvent(QWheelEvent* event) {
-    moveTo(fraction() + event->angleDelta().y() / 120.0 * 0.05);
-    emit released();
-}
-
-void LQSlider::keyPressEvent(QKeyEvent* event) {
-    const auto moved = lqFractionAfterKey(event->key(), fraction());
-    if (!moved)
-        return QWidget::keyPressEvent(event);
-    moveTo(*moved);
-    emit released();
+    moveByUser(fraction() + event->angleDelta().y() / 120.0 * 0.05);
 }
 
 void LQSlider::changeEvent(QEvent* event) {

@@ -1,5 +1,7 @@
 #include "LQSliderBar.h"
 
+#include "View/Base/LQFocusRing.h"
+
 #include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
@@ -16,27 +18,15 @@ void call(const std::function<void()>& block) {
 }
 } // namespace
 
-LQSliderBar::LQSliderBar(QWidget* parent) : QWidget(parent) {
-    setFocusPolicy(Qt::TabFocus);
-}
+LQSliderBar::LQSliderBar(QWidget* parent) : SliderBase(parent) {}
 
 void LQSliderBar::setValue(double value) {
-    previous = current;
-    current = std::min(std::max(value, minimum), maximum);
-    placeIndicator();
-    update();
+    previous = this->value();
+    SliderBase::setValue(value);
 }
 
-void LQSliderBar::setMinValue(double value) {
-    minimum = value;
-    placeIndicator();
-    update();
-}
-
-void LQSliderBar::setMaxValue(double value) {
-    maximum = value;
-    placeIndicator();
-    update();
+void LQSliderBar::userDidRelease() {
+    call(endTouch);
 }
 
 void LQSliderBar::setIndicatorView(QWidget* view) {
@@ -80,10 +70,6 @@ SliderTrack LQSliderBar::track() const {
     return {double(width()), double(indicator ? indicator->width() : 0), stickPosition};
 }
 
-void LQSliderBar::setFraction(double fraction) {
-    setValue(minimum + (maximum - minimum) * fraction);
-}
-
 void LQSliderBar::placeIndicator() {
     if (indicator)
         indicator->move(qRound(track().knobLeft(fraction())), (height() - indicator->height()) / 2);
@@ -110,12 +96,7 @@ void LQSliderBar::paintEvent(QPaintEvent*) {
     fade.setColorAt(0, clear);
     fade.setColorAt(fadeEnd, color);
     painter.fillRect(QRectF(0, middle - fillHeight / 2, track().knobLeft(fraction()), fillHeight), fade);
-    if (hasFocus() && indicator) {
-        painter.setBrush(Qt::NoBrush);
-        painter.setPen(QPen(color, 1));
-        const QRectF ring = QRectF(indicator->geometry()).adjusted(0.5, 0.5, -0.5, -0.5);
-        painter.drawRoundedRect(ring, ring.height() / 2, ring.height() / 2);
-    }
+    LQDrawFocusRing(painter, this, rect(), height() / 2.0);
 }
 
 void LQSliderBar::mousePressEvent(QMouseEvent* event) {
@@ -137,7 +118,7 @@ void LQSliderBar::mouseMoveEvent(QMouseEvent* event) {
         grip = pressedAt.x() - track().knobLeft(fraction());
         call(beginTouch);
     }
-    setFraction(track().fractionAt(x - grip));
+    moveTo(track().fractionAt(x - grip));
     call(moveTouch);
 }
 
@@ -151,23 +132,6 @@ void LQSliderBar::mouseReleaseEvent(QMouseEvent* event) {
         highlighted = false;
     } else if (ended == Press::Track && rect().contains(at.toPoint()) &&
                (at - pressedAt).manhattanLength() < QApplication::startDragDistance()) {
-        setFraction(std::clamp(at.x() / std::max(1, width()), 0.0, 1.0));
-        call(endTouch);
+        moveByUser(at.x() / std::max(1, width()));
     }
-}
-
-void LQSliderBar::keyPressEvent(QKeyEvent* event) {
-    const auto moved = lqFractionAfterKey(event->key(), fraction());
-    if (!moved)
-        return QWidget::keyPressEvent(event);
-    setFraction(*moved);
-    call(endTouch);
-}
-
-void LQSliderBar::focusInEvent(QFocusEvent*) {
-    update();
-}
-
-void LQSliderBar::focusOutEvent(QFocusEvent*) {
-    update();
 }

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "SliderGeometry.h"
+#include "SliderBase.h"
 
-#include <QWidget>
 #include <functional>
 
 // The player's slider: a thin track whose fill fades in towards a knob, which
@@ -11,22 +10,14 @@
 //
 // The callbacks run for the user's changes only. Commit the value in
 // didEndTouch, which also ends a click and a key.
-class LQSliderBar : public QWidget {
+class LQSliderBar : public SliderBase {
     Q_OBJECT
-    Q_PROPERTY(double value READ value WRITE setValue)
-    Q_PROPERTY(double minValue READ minValue WRITE setMinValue)
-    Q_PROPERTY(double maxValue READ maxValue WRITE setMaxValue)
 public:
     explicit LQSliderBar(QWidget* parent = nullptr);
 
-    double value() const { return current; }
-    // Kept between the two ends, 0 and 1 unless set.
-    void setValue(double value);
+    void setValue(double value) override;
+    // The value before the last setValue().
     double prevValue() const { return previous; }
-    double minValue() const { return minimum; }
-    double maxValue() const { return maximum; }
-    void setMinValue(double value);
-    void setMaxValue(double value);
 
     QWidget* indicatorView() const { return indicator; }
     // The bar owns it and leaves its size alone.
@@ -54,22 +45,17 @@ protected:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
-    void keyPressEvent(QKeyEvent* event) override;
-    void focusInEvent(QFocusEvent* event) override;
-    void focusOutEvent(QFocusEvent* event) override;
+    void moveTo(double fraction) override { setValue(valueAt(fraction)); }
+    void userDidRelease() override;
+    void valueDidChange() override { placeIndicator(); }
 
 private:
     enum class Press { None, Track, Knob };
 
     SliderTrack track() const;
-    double fraction() const { return lqFraction(current, minimum, maximum); }
-    void setFraction(double fraction);
     void placeIndicator();
 
     double previous = 0;
-    double current = 0;
-    double minimum = 0;
-    double maximum = 1;
     QWidget* indicator = nullptr;
     int stickPosition = 3;
     QColor fillColor;

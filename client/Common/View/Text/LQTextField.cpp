@@ -11,6 +11,7 @@ LQTextField::LQTextField(QWidget* parent) : QLineEdit(parent) {
 void LQTextField::setBgColor(const QColor& color) {
     bgColor = color;
     setFrame(!color.isValid());
+    setTextMargins(color.isValid() ? QMargins(6, 0, 6, 0) : QMargins());
     QPalette colors = palette();
     colors.setColor(QPalette::Base,
                     color.isValid() ? QColor(Qt::transparent) : QPalette().color(QPalette::Base));

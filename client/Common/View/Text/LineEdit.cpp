@@ -1,26 +1,25 @@
 #include "LineEdit.h"
 
+#include "Caret.h"
 #include "Style/LQStyle.h"
 
 #include <QApplication>
-#include <QPainter>
 #include <QProxyStyle>
-#include <QTimerEvent>
 
 namespace {
 
 // QLineEdit draws its caret in the text's colour; without a width it draws none.
-class CaretlessStyle : public QProxyStyle {
+class LineEditStyle : public QProxyStyle {
 public:
     int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
         return metric == PM_TextCursorWidth ? 0 : QProxyStyle::pixelMetric(metric, option, widget);
     }
 };
 
-QStyle* caretlessStyle() {
+QStyle* lineEditStyle() {
     static QPointer<QStyle> style;
     if (!style) {
-        style = new CaretlessStyle;
+        style = new LineEditStyle;
         style->setParent(qApp);
     }
     return style;
@@ -28,13 +27,35 @@ QStyle* caretlessStyle() {
 
 } // namespace
 
-LineEdit::LineEdit(QWidget* parent) : QLineEdit(parent) {
-    setStyle(caretlessStyle());
+LineEdit::LineEdit(QWidget* parent) : QLineEdit(parent), caret(new Caret(this)) {
+    setStyle(lineEditStyle());
     setFrame(false);
     setColor(QPalette::Base, Qt::transparent);
     setFont(LQStyle::currentStyle()->F12);
-    connect(this, &QLineEdit::cursorPositionChanged, this, &LineEdit::showCaret);
-    connect(this, &QLineEdit::textChanged, this, &LineEdit::showCaret);
+    const auto showCaret = [this] {
+        if (hasFocus())
+            caret->show();
+    };
+    connect(this, &QLineEdit::cursorPositionChanged, this, showCaret);
+    connect(this, &QLineEdit::selectionChanged, this, showCaret);
+    connect(this, &QLineEdit::textChanged, this, [this] {
+        fitFont();
+        // Outside editing a long text shows how it begins.
+        if (!hasFocus())
+            setCursorPosition(0);
+    });
+}
+
+void LineEdit::setHidesText(bool hides) {
+    setEchoMode(hides ? Password : Normal);
+    fitFont();
+}
+
+void LineEdit::fitFont() {
+    // The dots that stand for a password are as large as the font's Chinese letters.
+    const int pixels = echoMode() == Password && !text().isEmpty() ? 8 : 12;
+    if (font().pixelSize() != pixels)
+        setFont(LQStyle::fontWithSize(pixels));
 }
 
 void LineEdit::setColor(QPalette::ColorRole role, const QColor& color) {
@@ -52,7 +73,7 @@ void LineEdit::setPlaceholderColor(const QColor& color) {
 }
 
 void LineEdit::setCaretColor(const QColor& color) {
-    caretColor = color;
+    caret->setColor(color);
     QColor selection = color;
     selection.setAlphaF(0.25f);
     setColor(QPalette::Highlight, selection);
@@ -61,43 +82,23 @@ void LineEdit::setCaretColor(const QColor& color) {
 
 void LineEdit::paintEvent(QPaintEvent* event) {
     QLineEdit::paintEvent(event);
-    if (!caretShown || !hasFocus() || isReadOnly() || hasSelectedText())
-        return;
-    // The rectangle that Qt gives is wide enough for an update, not the caret's own.
-    const QRect place = cursorRect();
-    const QFontMetrics metrics(font());
-    const int height = std::min(place.height(), metrics.height());
-    QPainter(this).fillRect(QRectF(place.center().x(), place.center().y() - height / 2.0 + 0.5, 1.5, height),
-                            caretColor);
-}
-
-void LineEdit::showCaret() {
-    if (!hasFocus())
-        return;
-    caretShown = true;
-    if (const int period = QApplication::cursorFlashTime(); period > 0)
-        blink.start(period / 2, this);
-    update();
-}
-
-void LineEdit::timerEvent(QTimerEvent* event) {
-    if (event->timerId() != blink.timerId())
-        return QLineEdit::timerEvent(event);
-    caretShown = !caretShown;
-    update();
+    if (!isReadOnly() && !hasSelectedText())
+        caret->paint(cursorRect());
 }
 
 void LineEdit::focusInEvent(QFocusEvent* event) {
     QLineEdit::focusInEvent(event);
-    showCaret();
+    // Given the keyboard by the program, typing goes on where the text ends.
+    if (event->reason() == Qt::OtherFocusReason)
+        end(false);
+    caret->show();
     if (!std::exchange(editing, true))
         emit editingBegan();
 }
 
 void LineEdit::focusOutEvent(QFocusEvent* event) {
     QLineEdit::focusOutEvent(event);
-    blink.stop();
-    caretShown = false;
+    caret->hide();
     // The field's own menu only borrows the keyboard.
     if (event->reason() != Qt::PopupFocusReason && std::exchange(editing, false))
         emit editingEnded();

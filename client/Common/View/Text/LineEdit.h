@@ -1,7 +1,8 @@
 #pragma once
 
-#include <QBasicTimer>
 #include <QLineEdit>
+
+class Caret;
 
 // A bare line edit for fields that draw their own box, with a caret in a colour
 // of its own.
@@ -13,6 +14,7 @@ public:
     void setTextColor(const QColor& color);
     void setPlaceholderColor(const QColor& color);
     void setCaretColor(const QColor& color);
+    void setHidesText(bool hides); // as a password
 
 signals:
     void editingBegan();
@@ -22,14 +24,11 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
-    void timerEvent(QTimerEvent* event) override;
 
 private:
     void setColor(QPalette::ColorRole role, const QColor& color);
-    void showCaret();
+    void fitFont();
 
-    QColor caretColor;
-    QBasicTimer blink;
-    bool caretShown = false;
+    Caret* caret;
     bool editing = false;
 };

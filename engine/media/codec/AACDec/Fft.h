@@ -38,13 +38,6 @@ public:
     }
 
 private:
-    struct Complex {
-        Float4 re, im;
-        Complex operator+(Complex b) const { return {re + b.re, im + b.im}; }
-        Complex operator-(Complex b) const { return {re - b.re, im - b.im}; }
-        Complex operator*(Complex b) const { return {re * b.re - im * b.im, re * b.im + im * b.re}; }
-        Complex turned() const { return {im, -re}; } // by -90 degrees
-    };
     static constexpr int eighth = Points / 8;
 
     Fft() {
@@ -62,34 +55,35 @@ private:
             }
     }
 
-    static Complex at(const Buffer& buffer, int place) {
+    static ComplexFour at(const Buffer& buffer, int place) {
         return {load(&buffer.re[place]), load(&buffer.im[place])};
     }
-    static void put(Buffer& buffer, int place, Complex value) {
+    static void put(Buffer& buffer, int place, ComplexFour value) {
         store(&buffer.re[place], value.re);
         store(&buffer.im[place], value.im);
     }
 
     // The eight-point transform of points that lie `eighth` apart.
-    static std::array<Complex, 8> butterfly(const Buffer& in, int place) {
+    static std::array<ComplexFour, 8> butterfly(const Buffer& in, int place) {
         constexpr float root = std::numbers::sqrt2_v<float> / 2;
         const auto sum = [&](int k) { return at(in, place + k * eighth) + at(in, place + (k + 4) * eighth); };
         const auto difference = [&](int k) {
             return at(in, place + k * eighth) - at(in, place + (k + 4) * eighth);
         };
-        std::array<Complex, 8> out;
+        std::array<ComplexFour, 8> out;
         {
-            const Complex s0 = sum(0), s2 = sum(2), s1 = sum(1), s3 = sum(3);
-            const Complex a = s0 + s2, b = s0 - s2, c = s1 + s3, d = (s1 - s3).turned();
+            const ComplexFour s0 = sum(0), s2 = sum(2), s1 = sum(1), s3 = sum(3);
+            const ComplexFour a = s0 + s2, b = s0 - s2, c = s1 + s3, d = (s1 - s3).timesMinusI();
             out[0] = a + c;
             out[4] = a - c;
             out[2] = b + d;
             out[6] = b - d;
         }
-        const Complex d0 = difference(0), d1 = difference(1), d2 = difference(2).turned(), d3 = difference(3);
-        const Complex r1{(d1.re + d1.im) * root, (d1.im - d1.re) * root};
-        const Complex r3{(d3.im - d3.re) * root, (d3.re + d3.im) * -root};
-        const Complex a = d0 + d2, b = d0 - d2, c = r1 + r3, d = (r1 - r3).turned();
+        const ComplexFour d0 = difference(0), d1 = difference(1), d2 = difference(2).timesMinusI(),
+                          d3 = difference(3);
+        const ComplexFour r1{(d1.re + d1.im) * root, (d1.im - d1.re) * root};
+        const ComplexFour r3{(d3.im - d3.re) * root, (d3.re + d3.im) * -root};
+        const ComplexFour a = d0 + d2, b = d0 - d2, c = r1 + r3, d = (r1 - r3).timesMinusI();
         out[1] = a + c;
         out[5] = a - c;
         out[3] = b + d;
@@ -101,24 +95,16 @@ private:
         for (int p = 0; p < eighth; p += 4) {
             auto y = butterfly(in, p);
             for (int k = 1; k < 8; ++k)
-                y[k] = y[k] * Complex{load(&firstRe[k][p]), load(&firstIm[k][p])};
+                y[k] = y[k] * ComplexFour{load(&firstRe[k][p]), load(&firstIm[k][p])};
             for (const int half : {0, 4}) {
-                putTransposed(&out.re[8 * p + half], y[half].re, y[half + 1].re, y[half + 2].re,
-                              y[half + 3].re);
-                putTransposed(&out.im[8 * p + half], y[half].im, y[half + 1].im, y[half + 2].im,
-                              y[half + 3].im);
+                Float4 re[]{y[half].re, y[half + 1].re, y[half + 2].re, y[half + 3].re};
+                Float4 im[]{y[half].im, y[half + 1].im, y[half + 2].im, y[half + 3].im};
+                transpose(re);
+                transpose(im);
+                for (int i = 0; i < 4; ++i)
+                    put(out, 8 * (p + i) + half, {re[i], im[i]});
             }
         }
-    }
-
-    // The four vectors' first values side by side, then the second ones 8 further, ...
-    static void putTransposed(float* to, Float4 a, Float4 b, Float4 c, Float4 d) {
-        const Float4 ab = interleavedLow(a, b), cd = interleavedLow(c, d);
-        const Float4 ab2 = interleavedHigh(a, b), cd2 = interleavedHigh(c, d);
-        store(to, __builtin_shufflevector(ab, cd, 0, 1, 4, 5));
-        store(to + 8, __builtin_shufflevector(ab, cd, 2, 3, 6, 7));
-        store(to + 16, __builtin_shufflevector(ab2, cd2, 0, 1, 4, 5));
-        store(to + 24, __builtin_shufflevector(ab2, cd2, 2, 3, 6, 7));
     }
 
     void middlePass(const Buffer& in, Buffer& out) const {

@@ -31,4 +31,26 @@ inline Float4 interleavedHigh(Float4 a, Float4 b) {
     return __builtin_shufflevector(a, b, 2, 6, 3, 7);
 }
 
+inline void transpose(Float4 (&rows)[4]) {
+    const Float4 a = interleavedLow(rows[0], rows[1]), b = interleavedLow(rows[2], rows[3]);
+    const Float4 c = interleavedHigh(rows[0], rows[1]), d = interleavedHigh(rows[2], rows[3]);
+    rows[0] = __builtin_shufflevector(a, b, 0, 1, 4, 5);
+    rows[1] = __builtin_shufflevector(a, b, 2, 3, 6, 7);
+    rows[2] = __builtin_shufflevector(c, d, 0, 1, 4, 5);
+    rows[3] = __builtin_shufflevector(c, d, 2, 3, 6, 7);
+}
+
+// Four complex values.
+struct ComplexFour {
+    Float4 re, im;
+
+    friend ComplexFour operator+(ComplexFour a, ComplexFour b) { return {a.re + b.re, a.im + b.im}; }
+    friend ComplexFour operator-(ComplexFour a, ComplexFour b) { return {a.re - b.re, a.im - b.im}; }
+    friend ComplexFour operator*(ComplexFour a, ComplexFour b) {
+        return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re};
+    }
+    ComplexFour timesI() const { return {-im, re}; }
+    ComplexFour timesMinusI() const { return {im, -re}; }
+};
+
 } // namespace tonvale::aac

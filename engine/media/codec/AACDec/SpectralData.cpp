@@ -170,26 +170,28 @@ struct BandReader {
     }
 
     void escapedPairs() const {
+        BitReader reader = stream;
         const HuffmanTable& words = codewords();
         for (size_t i = 0; i < out.size(); i += 2) {
-            const int symbol = words.read(stream);
+            const int symbol = words.read(reader);
             const std::array magnitudes{symbol / 17, symbol % 17};
             std::array<bool, 2> negative;
             for (int value = 0; value < 2; ++value)
-                negative[value] = magnitudes[value] != 0 && stream.flag();
+                negative[value] = magnitudes[value] != 0 && reader.flag();
             for (int value = 0; value < 2; ++value) {
-                const int magnitude = magnitudes[value] == 16 ? escape() : magnitudes[value];
+                const int magnitude = magnitudes[value] == 16 ? readEscape(reader) : magnitudes[value];
                 out[i + value] = (negative[value] ? -gain : gain) * tables.power[magnitude];
             }
         }
+        stream = reader;
     }
 
     // N ones, a zero and N + 4 bits.
-    int escape() const {
+    static int readEscape(BitReader& reader) {
         unsigned bits = 4;
-        while (bits < 24 && stream.flag())
+        while (bits < 24 && reader.flag())
             ++bits;
-        return std::min((1 << bits) + static_cast<int>(stream.read(bits)), largestValue);
+        return std::min((1 << bits) + static_cast<int>(reader.read(bits)), largestValue);
     }
 
     void read() const {

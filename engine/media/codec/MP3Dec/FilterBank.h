@@ -5,21 +5,21 @@
 // From spectral lines to sound: the hybrid bank of layer III (alias reduction,
 // inverse MDCT, overlap) and the polyphase bank that all layers share.
 //
-// Lines and sub-band samples are 32-bit fixed point with 24 fraction bits.
-// Everything is laid out so that neighbouring memory holds independent
-// transforms: the hybrid bank works on eight sub-bands at a time, the polyphase
-// bank on eight time slots.
+// All is 32-bit fixed point, sub-band samples with 24 fraction bits. Lines have two
+// more, for the inverse MDCT multiplies its rounding errors by up to 11. Everything is laid out so that
+// neighbouring memory holds independent transforms: the hybrid bank works on eight sub-bands at a time, the
+// polyphase bank on eight time slots.
 namespace tonvale::mp3 {
 
 inline constexpr int bandCount = 32;
 inline constexpr int linesPerBand = 18;
 inline constexpr int fractionBits = 24;
-inline constexpr int32_t one = 1 << fractionBits;
+inline constexpr int lineFractionBits = 26;
 
 // The largest magnitudes handed on. Far above any real sound, low enough that
 // the transforms behind them hardly ever leave 32 bits.
-inline constexpr int32_t lineLimit = 16 * one;
-inline constexpr int32_t sampleLimit = 4 * one;
+inline constexpr int32_t lineLimit = 4 << lineFractionBits;
+inline constexpr int32_t sampleLimit = 4 << fractionBits;
 
 // One granule of one channel; line n of the standard stands at [n % 18][n / 18].
 // The column behind the last sub-band lets vectors reach over the edge.

@@ -85,10 +85,11 @@ inline void transformShort(const Lanes* line, Lanes* out) {
     }
 }
 
-// Spreads a kernel's N outputs over the 2N samples of the inverse MDCT and windows them.
+// Spreads a kernel's N outputs over the 2N samples of the inverse MDCT, windows
+// them and leaves them with a sample's fraction bits.
 template <int N, class Lanes>
 inline Lanes windowed(const Lanes* out, const int32_t* window, int i) {
-    return out[kernelOutput(N, i)].template scaled<windowBits>(window[i]);
+    return out[kernelOutput(N, i)].template scaled<windowBits + lineFractionBits - fractionBits>(window[i]);
 }
 
 template <class Lanes>

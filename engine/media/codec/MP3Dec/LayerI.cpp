@@ -2,8 +2,6 @@
 #include "LayersIAndII.h"
 #include "LinearSamples.h"
 
-#include <algorithm>
-
 namespace tonvale::mp3 {
 
 bool kwMP3DecLayerI(const FrameHeader& header, std::span<const uint8_t> frame, SubbandFrame& out) {

@@ -3,7 +3,7 @@
 #include "LayersIAndII.h"
 #include "LinearSamples.h"
 
-#include <algorithm>
+#include <array>
 #include <bit>
 
 namespace tonvale::mp3 {

@@ -1,8 +1,9 @@
 #include "LinearSamples.h"
 
-#include "FrameHeader.h"
+#include "FilterBank.h"
 #include "TableMath.h"
 
+#include <array>
 #include <bit>
 
 namespace tonvale::mp3 {

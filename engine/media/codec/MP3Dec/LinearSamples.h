@@ -1,9 +1,6 @@
 #pragma once
 
-#include "FilterBank.h"
-
-#include <array>
-#include <span>
+#include "FrameHeader.h"
 
 // What layers I and II share: samples of a number of equal steps, scaled by one
 // of 64 factors.
@@ -28,6 +25,6 @@ private:
 };
 
 // From this sub-band on, joint stereo codes one sample for both channels.
-int jointStereoBound(const struct FrameHeader& header);
+int jointStereoBound(const FrameHeader& header);
 
 } // namespace tonvale::mp3

@@ -29,7 +29,7 @@ const auto kwMP3DecRqTab = [] {
 constexpr uint64_t root_table[4] = {0x40000000, 0x4c1bf829, 0x5a82799a, 0x6ba27e65};
 
 // Below the first all small values come out alike; the global gain goes no higher than the last.
-constexpr int lowestExponent = -128, highestExponent = 45;
+constexpr int lowestExponent = -136, highestExponent = 45;
 
 } // namespace
 
@@ -38,14 +38,14 @@ int32_t requantized(int x, int exponent) {
     if (x == 0)
         return 0;
     const uint32_t entry = kwMP3DecRqTab[x];
-    const int shift = 30 + 28 - fractionBits - static_cast<int>(entry >> mantissaBits) - (exponent >> 2);
+    const int shift = 30 + 28 - lineFractionBits - static_cast<int>(entry >> mantissaBits) - (exponent >> 2);
     if (shift >= 60)
         return 1;
-    const uint64_t product = (entry & ((1u << mantissaBits) - 1)) * root_table[exponent & 3];
     if (shift <= 0)
-        return product ? lineLimit : 0;
-    return static_cast<int32_t>(
-        std::min<uint64_t>((product + (uint64_t{1} << (shift - 1))) >> shift, lineLimit));
+        return lineLimit;
+    const uint64_t product = (entry & ((1u << mantissaBits) - 1)) * root_table[exponent & 3];
+    const uint64_t line = (product + (uint64_t{1} << (shift - 1))) >> shift;
+    return static_cast<int32_t>(std::clamp<uint64_t>(line, 1, lineLimit));
 }
 
 const int32_t* requantizedSmall(int exponent) {

@@ -45,7 +45,7 @@ public:
     int readQuads(const HuffmanTable& table, int line);
 
 private:
-    int32_t readEscaped(int value, int linbits, int band);
+    int32_t readEscaped(BitReader& bits, int value, int linbits, int band);
     void put(int line, int32_t value) { out_[layout_.position[line]] = value; }
 
     BitReader bits_;
@@ -55,56 +55,59 @@ private:
     int32_t* out_;
 };
 
-int32_t LineReader::readEscaped(int value, int linbits, int band) {
+int32_t LineReader::readEscaped(BitReader& bits, int value, int linbits, int band) {
     if (value == 0)
         return 0;
     if (value == 15)
-        value += static_cast<int>(bits_.get(linbits));
+        value += static_cast<int>(bits.get(linbits));
     const int32_t line = requantized(value, scales_.exponent[band]);
-    return bits_.get(1) ? -line : line;
+    return bits.get(1) ? -line : line;
 }
 
 int LineReader::readPairs(const PairTable& code, int line, int last) {
     const HuffmanTable& table = *code.table;
-    for (; line < last && bits_.position() < end_; line += 2) {
+    BitReader bits = bits_; // in registers, whatever is written
+    for (; line < last && bits.position() < end_; line += 2) {
         const int band = layout_.bandOfPair[line / 2];
-        bits_.refill();
-        const auto entry = table.find(bits_);
+        bits.refill();
+        const auto entry = table.find(bits);
         const int x = entry.symbol >> 4, y = entry.symbol & 15;
         if (code.linbits > 0 && (x == 15 || y == 15)) [[unlikely]] {
-            bits_.drop(entry.wordBits);
-            put(line, readEscaped(x, code.linbits, band));
-            put(line + 1, readEscaped(y, code.linbits, band));
+            bits.drop(entry.wordBits);
+            put(line, readEscaped(bits, x, code.linbits, band));
+            put(line + 1, readEscaped(bits, y, code.linbits, band));
             continue;
         }
-        const uint64_t signs = bits_.peek() << entry.wordBits;
-        bits_.drop(entry.allBits);
+        const uint64_t signs = bits.peek() << entry.wordBits;
+        bits.drop(entry.allBits);
         const int32_t* small = scales_.small[band];
         put(line, withSign(small[x], signs));
         put(line + 1, withSign(small[y], signs << (x != 0)));
     }
-    if (bits_.position() > end_ && line > 0) {
+    if (bits.position() > end_) {
         line -= 2;
         put(line, 0);
         put(line + 1, 0);
     }
+    bits_ = bits;
     return line;
 }
 
 int LineReader::readQuads(const HuffmanTable& table, int line) {
-    while (line < lineCount && bits_.position() < end_) {
-        bits_.refill();
-        const auto entry = table.find(bits_);
-        uint64_t signs = bits_.peek() << entry.wordBits;
-        bits_.drop(entry.allBits);
-        if (bits_.position() > end_)
+    BitReader bits = bits_;
+    while (line < lineCount && bits.position() < end_) {
+        bits.refill();
+        const auto entry = table.find(bits);
+        uint64_t signs = bits.peek() << entry.wordBits;
+        bits.drop(entry.allBits);
+        if (bits.position() > end_)
             break;
         // The last quadruple may reach over the edge.
-        for (int mask = 8; mask > 0 && line < lineCount; mask /= 2, ++line) {
-            if (entry.symbol & mask) {
-                put(line, withSign(scales_.small[layout_.bandOfPair[line / 2]][1], signs));
-                signs <<= 1;
-            }
+        const int last = std::min(line + 4, lineCount);
+        for (int shift = 3; line < last; --shift, ++line) {
+            const int value = entry.symbol >> shift & 1;
+            put(line, withSign(scales_.small[layout_.bandOfPair[line / 2]][value], signs));
+            signs <<= value;
         }
     }
     return line;

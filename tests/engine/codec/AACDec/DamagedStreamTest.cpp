@@ -1,4 +1,7 @@
 #include "AacDecoder.h"
+#include "BlockWriter.h"
+#include "CodecGetters.h"
+#include "FuzzDecoder.h"
 #include "SampleFiles.h"
 #include "TableDecoder.h"
 #include "sbr/AacOracle.h"
@@ -10,28 +13,8 @@ namespace {
 
 using namespace ::tonvale::test;
 
-// Overwrites, removes and repeats bytes here and there.
-Bytes damaged(Bytes bytes, std::mt19937& random) {
-    const auto below = [&](size_t end) { return std::uniform_int_distribution<size_t>(0, end - 1)(random); };
-    for (size_t count = 1 + below(20); count > 0 && bytes.size() > 64; --count) {
-        const auto place = bytes.begin() + static_cast<std::ptrdiff_t>(below(bytes.size() - 32));
-        switch (below(4)) {
-        case 0:
-            bytes.erase(place, place + static_cast<std::ptrdiff_t>(below(32)));
-            break;
-        case 1:
-            bytes.insert(place, below(32), static_cast<uint8_t>(below(256)));
-            break;
-        default:
-            *place = static_cast<uint8_t>(below(256));
-        }
-    }
-    return bytes;
-}
-
 // The sanitized build finds what these streams break; here they have to end.
 TEST(AacDamage, DecodersOutliveIt) {
-    constexpr auto form = [](StreamForm value) { return static_cast<uint32_t>(value); };
     const auto fixture = [](const char* name, const char* encoder) {
         return readBytes(
             ::test::soundFile(std::string("short-") + name, std::string("-c:a aac ") + encoder, 0.4));
@@ -61,27 +44,22 @@ TEST(AacDamage, DecodersOutliveIt) {
     std::mt19937 random(1);
     for (int round = 0; round < 60; ++round)
         for (const auto& [streamForm, stream] : streams) {
-            TableDecoder decoder(form(streamForm));
-            const auto drain = [&](const Bytes& bytes) {
-                decoder.give(bytes);
-                int calls = 0;
-                while (decoder.take().result != codec_result::needMoreInput)
-                    ASSERT_LT(++calls, 10'000);
+            const auto inForm = [](StreamForm value) {
+                return [value](KWAudioCodecAPI& api, void* handle) {
+                    api.SetParam(handle, param::streamForm, &value);
+                };
             };
-            // In wrappings, and as samples that are what they are.
-            drain(damaged(stream, random));
-            drain(damaged(stream, random));
-            if (streamForm == StreamForm::adts) {
-                decoder.set(param::streamForm, form(StreamForm::raw));
-                for (const Bytes& block : blocksOfAdts(stream))
-                    drain(damaged(block, random));
-            }
-            // And then it still decodes.
-            decoder.set(param::streamForm, form(streamForm));
-            decoder.set(codec_param::flush, 1);
-            decoder.give(stream);
-            decoder.take();
-            EXPECT_EQ(decoder.take().result, codec_result::ok);
+            // What comes after the damage is heard, but for a frame that it made up: up to 8 KiB.
+            const std::vector<Bytes> inputs{fuzz::damaged(stream, random), fuzz::damaged(stream, random),
+                                            stream, stream, stream};
+            EXPECT_GT(fuzz::drive(kwGetAACDecAPI, inputs, inForm(streamForm)), 10);
+
+            if (streamForm != StreamForm::adts)
+                continue;
+            std::vector<Bytes> samples;
+            for (const Bytes& block : blocksOfAdts(stream))
+                samples.push_back(fuzz::damaged(block, random));
+            fuzz::drive(kwGetAACDecAPI, samples, inForm(StreamForm::raw));
         }
 }
 

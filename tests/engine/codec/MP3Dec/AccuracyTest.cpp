@@ -130,7 +130,7 @@ TEST(MP3Accuracy, AllFilterBanksGiveTheSameBits) {
         const GranuleShape shape{static_cast<BlockType>(random() % 4), random() % 4 == 0,
                                  static_cast<int>(random() % (bandCount + 1))};
         // Mostly ordinary levels, sometimes beyond all bounds.
-        const int32_t level = round % 10 ? one / 8 : lineLimit;
+        const int32_t level = round % 10 ? lineLimit / 32 : lineLimit;
         Spectrum lines;
         for (auto& row : lines.line) {
             for (int band = 0; band < shape.bands; ++band)

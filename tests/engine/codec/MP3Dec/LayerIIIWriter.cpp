@@ -142,81 +142,97 @@ private:
         }
     }
 
+    struct Region {
+        const PairCode* code;
+        int end; // line
+    };
+    std::array<Region, 3> regions(int end0, int end1) {
+        std::array<Region, 3> all{{{nullptr, end0}, {nullptr, end1}, {nullptr, lineCount}}};
+        for (Region& region : all)
+            region.code = &pairCodes()[upTo(static_cast<uint32_t>(pairCodes().size()) - 1)];
+        return all;
+    }
+
+    bool hasRoom(const BitWriter& data) const { return static_cast<int>(data.size()) + 60 < budget_; }
+
+    // Returns the largest value.
+    int pair(BitWriter& data, const PairCode& code) {
+        int value[2], coded[2];
+        for (int i = 0; i < 2; ++i) {
+            const int largest = upTo(2) ? std::min(2, code.largest()) : code.largest();
+            value[i] = static_cast<int>(upTo(static_cast<uint32_t>(largest)));
+            coded[i] = std::min(value[i], 15);
+        }
+        const Word& word = code.words[coded[0] << 4 | coded[1]];
+        data.put(word.code, word.length);
+        for (int i = 0; i < 2; ++i) {
+            if (coded[i] == 15)
+                data.put(static_cast<uint32_t>(value[i] - 15), code.linbits);
+            if (value[i])
+                data.put(upTo(1), 1);
+        }
+        return std::max(value[0], value[1]);
+    }
+
+    void quadruple(BitWriter& data, uint32_t table) {
+        static const auto quads = words(quadsA);
+        const uint32_t value = upTo(15);
+        if (table)
+            data.put(15 - value, 4);
+        else
+            data.put(quads[value].code, quads[value].length);
+        for (int i = 0; i < std::popcount(value); ++i)
+            data.put(upTo(1), 1);
+    }
+
     void granuleOf(BitWriter& side, BitWriter& main, uint32_t shared, bool right) {
         // An intensity-coded right channel ends early.
         const bool sparse = right && kind_.mode == 1 && kind_.modeExtension & 1;
+        const bool low = kind_.version > 0, switched = kind_.blockType != 0;
         BitWriter data;
-        const bool isLow = kind_.version > 0;
-        // The oracle knows other rules for intensity positions that don't fit three bits.
-        const uint32_t compress = isLow && sparse ? 258 + upTo(1) : upTo(isLow ? 359 : 15);
+        // The oracles know other rules for intensity positions that don't have three bits.
+        const uint32_t compress = low && sparse ? 258 + upTo(1) : upTo(low ? 359 : 15);
         scaleFactors(data, compress, shared, sparse);
 
-        const bool switched = kind_.blockType != 0;
         const int rate = kind_.version * 3 + kind_.sampleRateBits;
         const uint32_t region0 = upTo(15), region1 = upTo(7);
-        const int first = switched ? switchedRegionEnd(rate, static_cast<BlockType>(kind_.blockType))
-                                   : longBandStart(rate, static_cast<int>(region0) + 1);
-        const int second =
-            switched ? lineCount : longBandStart(rate, static_cast<int>(region0 + region1) + 2);
-        std::array<const PairCode*, 3> codes;
-        for (auto& code : codes)
-            code = &pairCodes()[upTo(static_cast<uint32_t>(pairCodes().size()) - 1)];
-
+        const auto regions =
+            switched
+                ? this->regions(switchedRegionEnd(rate, static_cast<BlockType>(kind_.blockType)), lineCount)
+                : this->regions(longBandStart(rate, static_cast<int>(region0) + 1),
+                                longBandStart(rate, static_cast<int>(region0 + region1) + 2));
         const int wanted = static_cast<int>(upTo(sparse ? 60 : 280));
         int pairs = 0, largest = 1;
-        for (; pairs < wanted && static_cast<int>(data.size()) + 60 < budget_; ++pairs) {
-            const PairCode& code = *codes[2 * pairs < first ? 0 : 2 * pairs < second ? 1 : 2];
-            largest = std::max(largest, code.largest());
-            int value[2], coded[2];
-            for (int i = 0; i < 2; ++i) {
-                value[i] = static_cast<int>(
-                    upTo(static_cast<uint32_t>(upTo(2) ? std::min(2, code.largest()) : code.largest())));
-                coded[i] = std::min(value[i], 15);
-            }
-            const Word& word = code.words[coded[0] << 4 | coded[1]];
-            data.put(word.code, word.length);
-            for (int i = 0; i < 2; ++i) {
-                if (coded[i] == 15)
-                    data.put(static_cast<uint32_t>(value[i] - 15), code.linbits);
-                if (value[i])
-                    data.put(upTo(1), 1);
-            }
+        for (; pairs < wanted && hasRoom(data); ++pairs) {
+            const auto region =
+                std::ranges::find_if(regions, [&](const Region& r) { return 2 * pairs < r.end; });
+            largest = std::max(largest, pair(data, *region->code));
         }
         const uint32_t quadTable = upTo(1);
-        static const auto quads = words(quadsA);
-        for (int line = 2 * pairs;
-             line + 4 <= 576 && static_cast<int>(data.size()) + 20 < budget_ && upTo(20) && !sparse;
-             line += 4) {
-            const uint32_t value = upTo(15);
-            if (quadTable)
-                data.put(15 - value, 4);
-            else
-                data.put(quads[value].code, quads[value].length);
-            for (int i = 0; i < std::popcount(value); ++i)
-                data.put(upTo(1), 1);
-        }
+        for (int line = 2 * pairs; line + 4 <= lineCount && hasRoom(data) && upTo(20) && !sparse; line += 4)
+            quadruple(data, quadTable);
 
-        const double peak = std::pow(largest, 4.0 / 3);
-        const auto gain = static_cast<uint32_t>(std::clamp(210 + 4 * std::log2(0.02 / peak), 0.0, 255.0));
+        // Loud enough to measure, too soft to clip.
+        const double gain = 210 + 4 * std::log2(0.02 / std::pow(largest, 4.0 / 3));
         side.put(static_cast<uint32_t>(data.size()), 12);
         side.put(static_cast<uint32_t>(pairs), 9);
-        side.put(gain, 8);
-        side.put(compress, isLow ? 9 : 4);
+        side.put(static_cast<uint32_t>(gain), 8);
+        side.put(compress, low ? 9 : 4);
         side.put(switched, 1);
         if (switched) {
             side.put(static_cast<uint32_t>(kind_.blockType), 2);
             side.put(kind_.mixed, 1);
-            for (int i = 0; i < 2; ++i)
-                side.put(static_cast<uint32_t>(codes[i]->select), 5);
+        }
+        for (int i = 0; i < (switched ? 2 : 3); ++i)
+            side.put(static_cast<uint32_t>(regions[i].code->select), 5);
+        if (switched) {
             for (int i = 0; i < 3; ++i)
-                side.put(upTo(2), 3);
+                side.put(upTo(2), 3); // gain of a window
         } else {
-            for (const auto* code : codes)
-                side.put(static_cast<uint32_t>(code->select), 5);
             side.put(region0, 4);
             side.put(region1, 3);
         }
-        if (!isLow)
+        if (!low)
             side.put(upTo(1), 1); // preflag
         side.put(upTo(1), 1);     // scale of the scale factors
         side.put(quadTable, 1);

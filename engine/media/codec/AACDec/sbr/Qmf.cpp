@@ -7,7 +7,6 @@
 namespace tonvale::aac {
 namespace {
 
-constexpr float coreScale = 1.0f / 8;
 // Louder than any 16-bit signal; keeps damaged streams within the floats' range.
 constexpr float loudest = 65536;
 
@@ -47,23 +46,45 @@ struct SynthesisTables {
     }
 };
 
-const AnalysisTables analysis;
-const SynthesisTables synthesis;
-
 template <size_t Rows, size_t Length>
 void dropOldest(float (&delay)[Rows][Length]) {
     for (auto& row : delay)
         std::copy_n(row + slotsPerFrame, Length - slotsPerFrame, row);
 }
 
+// One of the 64 output phases in all slots.
+void windowed(const float* even, const float* odd, const float (&window)[10], float* sums) {
+    Float4 factors[10];
+    for (int j = 0; j < 10; ++j)
+        factors[j] = Float4{} + window[j];
+    for (int slot = 0; slot < slotsPerFrame; slot += 4) {
+        Float4 sum{};
+#pragma GCC unroll 5
+        for (int j = 0; j < 10; j += 2)
+            sum += loadFour(even + slot - j) * factors[j] + loadFour(odd + slot - j - 1) * factors[j + 1];
+        store(sums + slot, sum);
+    }
+}
+
+void writeSamples(Float4 samples, int16_t* to, int stride) {
+    // Rounds to the nearest, as the shifted values are never negative.
+    Float4 shifted = samples + 32768.5f;
+    shifted = shifted > 0.0f ? shifted : Float4{};
+    shifted = shifted < 65535.0f ? shifted : Float4{} + 65535.0f;
+    const Int4 values = __builtin_convertvector(shifted, Int4) - 32768;
+#pragma GCC unroll 4
+    for (int i = 0; i < 4; ++i)
+        to[i * stride] = static_cast<int16_t>(values[i]);
+}
+
 } // namespace
 
-void QMFAnalysis::run(const int32_t* samples, int bands, QmfMatrix& matrix) {
+void QMFAnalysis::run(const float* samples, int bands, QmfMatrix& matrix) {
+    static const AnalysisTables analysis;
     dropOldest(delay);
     for (int slot = 0; slot < slotsPerFrame; ++slot)
         for (int i = 0; i < coreBands; ++i)
-            delay[i][history + slot] =
-                std::clamp(static_cast<float>(samples[coreBands * slot + i]) * coreScale, -loudest, loudest);
+            delay[i][history + slot] = std::clamp(samples[coreBands * slot + i], -loudest, loudest);
 
     for (int slot = 0; slot < slotsPerFrame; slot += 4) {
         const auto windowed = [&](int n) {
@@ -94,6 +115,7 @@ void QMFAnalysis::run(const int32_t* samples, int bands, QmfMatrix& matrix) {
 }
 
 void QMFSynthesis::run(const SubbandRows& subbands, int16_t* output, int stride) {
+    static const SynthesisTables synthesis;
     dropOldest(delay);
     for (int slot = 0; slot < slotsPerFrame; slot += 4) {
         const auto rotated = [&](int n) {
@@ -113,26 +135,16 @@ void QMFSynthesis::run(const SubbandRows& subbands, int16_t* output, int stride)
     }
 
     for (int n = 0; n < qmfBands; n += 4) {
+        alignas(16) float sums[4][slotsPerFrame];
+        for (int i = 0; i < 4; ++i)
+            windowed(delay[n + i] + history, delay[n + i + qmfBands] + history, synthesis.window[n + i],
+                     sums[i]);
         for (int slot = 0; slot < slotsPerFrame; slot += 4) {
-            Float4 samples[4];
-            for (int i = 0; i < 4; ++i) {
-                const float* even = delay[n + i] + history + slot;
-                const float* odd = delay[n + i + qmfBands] + history + slot;
-                const float* window = synthesis.window[n + i];
-                Float4 sum{};
-                for (int j = 0; j < 10; j += 2)
-                    sum += loadFour(even - j) * window[j] + loadFour(odd - j - 1) * window[j + 1];
-                samples[i] = sum;
-            }
+            Float4 samples[4] = {load(sums[0] + slot), load(sums[1] + slot), load(sums[2] + slot),
+                                 load(sums[3] + slot)};
             transpose(samples);
-            for (int s = 0; s < 4; ++s) {
-                int16_t* to = output + (qmfBands * (slot + s) + n) * stride;
-                for (int i = 0; i < 4; ++i) {
-                    // Rounds to the nearest: the shifted value is never negative.
-                    const float shifted = std::clamp(samples[s][i] + 32768.5f, 0.0f, 65535.0f);
-                    to[i * stride] = static_cast<int16_t>(static_cast<int>(shifted) - 32768);
-                }
-            }
+            for (int s = 0; s < 4; ++s)
+                writeSamples(samples[s], output + (qmfBands * (slot + s) + n) * stride, stride);
         }
     }
 }

@@ -13,9 +13,9 @@ float qmfPrototype(int index);
 // for 16-bit samples.
 class QMFAnalysis {
 public:
-    // 1,024 samples with 3 fraction bits; fills the matrix's 32 newest slots,
+    // 1,024 samples; fills the matrix's 32 newest slots,
     // bands at and above `bands` with zeros.
-    void run(const int32_t* samples, int bands, QmfMatrix& matrix);
+    void run(const float* samples, int bands, QmfMatrix& matrix);
 
 private:
     static constexpr int history = 12; // slots; the filter looks back nine

@@ -1,6 +1,7 @@
 #include "SbrDecoder.h"
 
 #include "../Results.h"
+#include "../StreamParameters.h"
 #include "KWAudioCodecAPI.h"
 #include "PsDecoder.h"
 #include "SbrHf.h"
@@ -8,7 +9,6 @@
 namespace tonvale::aac {
 namespace {
 
-constexpr int maxChannels = 8;
 constexpr unsigned sbrData = 13, sbrDataWithCrc = 14;
 constexpr unsigned psExtension = 2;
 // Streams of several channels above it are only brought to the doubled rate.

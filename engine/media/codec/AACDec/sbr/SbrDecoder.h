@@ -17,10 +17,10 @@ struct SbrElement {
     int coreRate = 0;       // Hz, before doubling
 };
 
-// One channel's way through the synthesis: 1,024 core samples with 3 fraction
-// bits in, 2,048 16-bit samples out, `stride` apart.
+// One channel's way through the synthesis: 1,024 core samples in, on the 16-bit
+// scale but unrounded; 2,048 16-bit samples out, `stride` apart.
 struct SbrChannel {
-    const int32_t* core = nullptr; // null: the channel is not selected, nothing is written
+    const float* core = nullptr; // null: the channel is not selected, nothing is written
     int16_t* output = nullptr;
     int stride = 1;
 };

@@ -3,7 +3,6 @@
 namespace tonvale::aac {
 namespace {
 
-constexpr int frameTimeSlots = 16;
 constexpr int slotsPerTimeSlot = 2;
 constexpr int lastBorder = 38; // three time slots into the next frame
 

@@ -11,7 +11,7 @@ constexpr float highestBoost = 2.5118864f; // 4 dB
 constexpr float highestGain = 1e10f;       // as energy
 constexpr float silence = 1;               // keeps gains finite over an empty band; one 16-bit step
 
-// Levels by QMF band of the replicated range. Energies until amplitudes() is called.
+// Levels by QMF band of the replicated range. Energies until they are limited, then amplitudes.
 struct BandLevels {
     std::array<float, maxSbrBands> gain{}, noise{}, sinusoid{};
 };

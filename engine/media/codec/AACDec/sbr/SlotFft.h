@@ -9,13 +9,13 @@ namespace tonvale::aac {
 // Fourier transforms with positive exponent, X[k] = sum of x[n] e^(2 pi i k n / N),
 // for four slots at a time.
 
-inline void transform(std::array<ComplexFour, 4>& x) {
+[[gnu::always_inline]] inline void transform(std::array<ComplexFour, 4>& x) {
     const ComplexFour a = x[0] + x[2], b = x[0] - x[2];
     const ComplexFour c = x[1] + x[3], d = (x[1] - x[3]).timesI();
     x = {a + c, b + d, a - c, b - d};
 }
 
-inline void transform(std::array<ComplexFour, 8>& x) {
+[[gnu::always_inline]] inline void transform(std::array<ComplexFour, 8>& x) {
     constexpr float eighth = std::numbers::sqrt2_v<float> / 2;
     std::array<ComplexFour, 4> even{x[0], x[2], x[4], x[6]}, odd{x[1], x[3], x[5], x[7]};
     transform(even);

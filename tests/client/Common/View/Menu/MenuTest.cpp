@@ -1,11 +1,14 @@
 #include "UserDefaults.h"
 #include "View/Guide/LQGuidePopover.h"
+#include "View/Label/LQLabel.h"
 #include "View/Menu/LQPopUpButton.h"
 #include "View/Menu/LQSegmentedControl.h"
 #include "View/Menu/LQSystemMenuView.h"
+#include "View/Section/LQTableView.h"
 
 #include <QSignalSpy>
 #include <QTest>
+#include <QWindow>
 #include <gmock/gmock.h>
 
 namespace {
@@ -24,6 +27,20 @@ TEST(SystemMenu, highlightsTheRowUnderThePointerAndRunsItOnRelease) {
     QTest::mouseClick(&menu, Qt::LeftButton, {}, second);
     EXPECT_EQ(chosen, 2);
     EXPECT_FALSE(menu.isVisible());
+}
+
+TEST(SystemMenu, showsWhereTheKeyboardIsInASubmenu) {
+    LQMenu menu;
+    LQMenu lists;
+    lists.addAction(LQSystemMenuView::itemWithTitle("雨天", {}, &lists, {}));
+    menu.addAction(LQSystemMenuView::itemWithTitle("添加到歌单", {}, &menu, {}, &lists));
+    menu.popup({100, 100});
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&menu));
+    QTest::keyClick(&menu, Qt::Key_Down);
+    QTest::keyClick(&menu, Qt::Key_Right);
+    ASSERT_EQ(lists.activeAction(), lists.actions()[0]);
+    EXPECT_TRUE(lists.findChild<LQLabel*>()->isHighlighted());
+    menu.close();
 }
 
 TEST(PopUpButton, showsTheShortTitleAndChoosesWithTheKeys) {
@@ -94,6 +111,31 @@ TEST_F(PopoverTest, liesBesideItsViewAndFollowsTheWindow) {
     QSignalSpy closed(&popover, &LQPopover::didClose);
     popover.close();
     EXPECT_EQ(closed.count(), 1);
+}
+
+TEST_F(PopoverTest, takesTheKeysIntoItsList) {
+    LQPopover popover(LQPopover::Transient);
+    auto* list = new LQTableView;
+    list->registerCell<LQTableViewCell>("row");
+    std::vector<LQIndexPath> chosen;
+    list->setDataSource(
+        list, {
+                  .numberOfRowsInSection = [](int) { return 3; },
+                  .cellForRowAtIndexPath =
+                      [list](const LQIndexPath&) { return list->dequeueReusableCellWithIdentifier("row"); },
+              });
+    list->setDelegate(list, {.didSelectRowAtIndexPath = [&](const LQIndexPath& path) {
+                          chosen.push_back(path);
+                          popover.close();
+                      }});
+    popover.setContentView(list);
+    popover.setContentSize({160, 132});
+    popover.showRelativeToRect(button.rect(), &button, Qt::BottomEdge);
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&popover));
+    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Return})
+        QTest::keyClick(popover.windowHandle(), key);
+    EXPECT_THAT(chosen, testing::ElementsAre(LQIndexPath{0, 1}));
+    EXPECT_FALSE(popover.isShown());
 }
 
 TEST_F(PopoverTest, guidesOnceAndOnlyInItsVersion) {

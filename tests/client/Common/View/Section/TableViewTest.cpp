@@ -2,6 +2,8 @@
 #include "View/Section/LQSectionHeaderView.h"
 #include "View/Section/LQTableView.h"
 
+#include <QAccessible>
+#include <QDropEvent>
 #include <QMimeData>
 #include <QPushButton>
 #include <QScrollBar>
@@ -134,6 +136,16 @@ TEST_F(TableViewTest, movesOneHighlightWithTheKeysAndChoosesWithReturn) {
     EXPECT_EQ(table.indexPathForHighlightedRow(), std::nullopt);
 }
 
+TEST_F(TableViewTest, isAListOfNamedItemsToAssistiveTools) {
+    show({3});
+    QAccessibleInterface* row = QAccessible::queryAccessibleInterface(table.cellForIndexPath({0, 1}));
+    EXPECT_EQ(row->role(), QAccessible::ListItem);
+    EXPECT_EQ(row->text(QAccessible::Name), "0.1");
+    click(middleOf({0, 1}));
+    EXPECT_TRUE(row->state().selected);
+    EXPECT_EQ(QAccessible::queryAccessibleInterface(&table)->role(), QAccessible::List);
+}
+
 TEST_F(TableViewTest, highlightsTheRowUnderThePointer) {
     show({100});
     QTest::mouseMove(&table, middleOf({0, 2}));
@@ -141,6 +153,28 @@ TEST_F(TableViewTest, highlightsTheRowUnderThePointer) {
     table.verticalScrollBar()->setValue(44 * 10); // other rows come under it
     EXPECT_EQ(table.indexPathForHighlightedRow(), (LQIndexPath{0, 12}));
     EXPECT_TRUE(table.cellForIndexPath({0, 12})->textLabel()->isHighlighted());
+}
+
+TEST_F(TableViewTest, glidesWithAWheelAndMovesAtOnceWithATouchpad) {
+    show({100});
+    QScrollBar* bar = table.verticalScrollBar();
+    // The event has to find its way up from what lies under the pointer.
+    const auto turn = [&](int angle, QWidget* under) {
+        QWheelEvent wheel({20, 10}, table.mapToGlobal(QPoint(20, 10)), {}, {0, angle}, {}, {},
+                          Qt::NoScrollPhase, false);
+        QSpontaneKeyEvent::setSpontaneous(&wheel);
+        qApp->notify(under, &wheel);
+    };
+    QWidget* cell = table.cellForIndexPath({0, 0});
+    turn(-20, cell);
+    EXPECT_GT(bar->value(), 0);
+    const int once = bar->value();
+    turn(-20, table.childAt(table.width() - 2, 20));
+    EXPECT_EQ(bar->value(), 2 * once) << "over the scroll bar";
+    turn(-120, cell);
+    turn(-120, cell);
+    EXPECT_LT(bar->value(), 4 * once);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return bar->value() == 14 * once; }));
 }
 
 TEST_F(TableViewTest, reloadsSingleRowsAndSurvivesAnOwnerThatIsGone) {
@@ -152,6 +186,9 @@ TEST_F(TableViewTest, reloadsSingleRowsAndSurvivesAnOwnerThatIsGone) {
     table.cellForIndexPath({0, 3})->textLabel()->setText("stale");
     table.reloadSections({0});
     EXPECT_EQ(table.cellForIndexPath({0, 3})->textLabel()->text(), "0.3");
+    EXPECT_GT(table.cellForIndexPath({0, 3})->x(), 0); // on its way in
+    EXPECT_EQ(table.cellForIndexPath({1, 0})->x(), 0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return table.cellForIndexPath({0, 3})->x() == 0; }));
 
     LQTableView orphan;
     auto gone = std::make_unique<QObject>();
@@ -160,6 +197,36 @@ TEST_F(TableViewTest, reloadsSingleRowsAndSurvivesAnOwnerThatIsGone) {
     gone.reset();
     orphan.reloadData();
     EXPECT_EQ(orphan.rowCount(), 0);
+}
+
+TEST_F(TableViewTest, offersDropsOntoRowsAndIntoTheNearerGap) {
+    std::vector<std::pair<int, bool>> dropped;
+    show({5});
+    LQTableViewDataSource source;
+    source.numberOfRowsInSection = [](int) { return 5; };
+    source.cellForRowAtIndexPath = [this](const LQIndexPath&) {
+        return table.dequeueReusableCellWithIdentifier("song");
+    };
+    source.validateDrop = [](const QDropEvent&, const LQTableDrop& drop) {
+        return drop.above || drop.row == 3 ? Qt::MoveAction : Qt::IgnoreAction;
+    };
+    source.acceptDrop = [&](const QDropEvent&, const LQTableDrop& drop) {
+        dropped.emplace_back(drop.row, drop.above);
+        return true;
+    };
+    table.setDataSource(&owner, source);
+
+    QMimeData song;
+    song.setText("song");
+    for (const int y : {2, 44 + 25, 3 * 44 + 22, 280}) { // the top, row 1 below its middle, row 3, the end
+        QDragEnterEvent enter({20, y}, Qt::MoveAction, &song, Qt::LeftButton, {});
+        QApplication::sendEvent(table.viewport(), &enter);
+        QDropEvent drop(QPointF(20, y), Qt::MoveAction, &song, Qt::LeftButton, {});
+        QApplication::sendEvent(table.viewport(), &drop);
+        EXPECT_TRUE(drop.isAccepted());
+    }
+    EXPECT_THAT(dropped,
+                ElementsAre(std::pair(0, true), std::pair(2, true), std::pair(3, false), std::pair(5, true)));
 }
 
 TEST(TableViewCell, laysOutItsPartsAndHandsItsStateDown) {

@@ -3,6 +3,7 @@
 #include "View/Slider/LQSlider.h"
 #include "View/Slider/LQSliderBar.h"
 
+#include <QAccessible>
 #include <QTest>
 #include <gmock/gmock.h>
 
@@ -87,6 +88,8 @@ TEST(Slider, placesKnobAndFill) {
     slider.setValue(2000);
     EXPECT_EQ(slider.value(), 1000);
     EXPECT_EQ(told.size(), 2u);
+    QAccessible::queryAccessibleInterface(&slider)->valueInterface()->setCurrentValue(250);
+    EXPECT_NEAR(told.back(), 250, 1e-6);
 }
 
 TEST(ProgressBar, movesOnByItselfInTheSongsTime) {

@@ -71,7 +71,8 @@ std::vector<Bytes> encodeAac(int rate, int channels, int frames,
 
 std::vector<DecodedFrame> decodeWithOracle(int coreRate, int channels, std::span<const Bytes> units) {
     const Context context(avcodec_alloc_context3(avcodec_find_decoder_by_name("aac")));
-    constexpr int rates[] = {96000, 88200, 64000, 48000, 44100, 32000, 24000, 22050, 16000, 12000, 11025, 8000};
+    constexpr int rates[] = {96000, 88200, 64000, 48000, 44100, 32000,
+                             24000, 22050, 16000, 12000, 11025, 8000};
     const auto rateIndex = static_cast<unsigned>(std::ranges::find(rates, coreRate) - rates);
     BitWriter config;
     config.write(2, 5); // low complexity

@@ -113,7 +113,10 @@ void writePs(BitWriter& writer, const PsPlan& plan) {
     }
     const size_t envelopes = std::max(plan.iid.size(), plan.icc.size());
     writer.write(!plan.ends.empty(), 1);
-    writer.write(static_cast<unsigned>(!plan.ends.empty() ? envelopes - 1 : envelopes == 4 ? 3 : envelopes), 2);
+    writer.write(static_cast<unsigned>(!plan.ends.empty() ? envelopes - 1
+                                       : envelopes == 4   ? 3
+                                                          : envelopes),
+                 2);
     for (const int end : plan.ends)
         writer.write(static_cast<unsigned>(end - 1), 5);
     const auto write = [&](const std::vector<CodedValues>& vectors, SbrCodebook time, SbrCodebook frequency) {

@@ -32,7 +32,7 @@ struct PsPlan {
     bool header = true;
     int iidMode = 0, iccMode = 0; // -1: switched off
     bool extension = false;
-    std::vector<int> ends; // variable borders, in slots; else even ones
+    std::vector<int> ends;             // variable borders, in slots; else even ones
     std::vector<CodedValues> iid, icc; // deltas only
 };
 

@@ -1,0 +1,181 @@
+#include "CipherDatabase.h"
+
+#include "Cipher/CipherVfs.h"
+#include "Cipher/PageCipher.h"
+#include "Cipher/Rekey.h"
+
+#include <QFileInfo>
+
+#include <sqlite3.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// How long a connection waits for another process that writes.
+constexpr int busyTimeoutMs = 2000;
+
+} // namespace
+
+std::unique_ptr<CipherDatabase> CipherDatabase::open(const QString& path, int version, const QString& key,
+                                                     const Upgrade& upgrade, std::optional<LQError>& error) {
+    if (version < 1) {
+        error = databaseError(DatabaseArgumentError);
+        return nullptr;
+    }
+    // An absolute path can't be taken for a URI.
+    const bool inMemory = path.compare(":memory:"_L1, Qt::CaseInsensitive) == 0;
+    const QString file = inMemory ? u":memory:"_s : QFileInfo(path).absoluteFilePath();
+    sqlite3* handle = nullptr;
+    int code =
+        sqlite3_open_v2(file.toUtf8().constData(), &handle,
+                        SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX, CipherVfs::name());
+    std::unique_ptr<CipherDatabase> database(new CipherDatabase(handle));
+    if (code == SQLITE_OK)
+        code = database->setUp(version, key, upgrade, inMemory);
+    if (code == SQLITE_OK)
+        return database;
+    error = database->error(code);
+    return nullptr;
+}
+
+CipherDatabase::~CipherDatabase() {
+    for (sqlite3_stmt* statement : std::as_const(idleStatements))
+        sqlite3_finalize(statement);
+    [[maybe_unused]] const int code = sqlite3_close(handle);
+    Q_ASSERT(code == SQLITE_OK);
+}
+
+int CipherDatabase::setUp(int version, const QString& key, const Upgrade& upgrade, bool inMemory) {
+    sqlite3_busy_timeout(handle, busyTimeoutMs);
+    if (!key.isEmpty())
+        if (const int code = setKey(key))
+            return code;
+    if (const int code = checkVersion(version, upgrade))
+        return code;
+    return inMemory ? SQLITE_OK : run("PRAGMA journal_mode=WAL");
+}
+
+int CipherDatabase::checkVersion(int version, const Upgrade& upgrade) {
+    int stored = 0;
+    {
+        CipherStatement statement;
+        if (const int code = prepare(u"PRAGMA user_version"_s, statement))
+            return code;
+        const int step = statement.step();
+        if (step != SQLITE_ROW)
+            return step == SQLITE_DONE ? SQLITE_OK : step;
+        stored = sqlite3_column_int(statement.get(), 0);
+    }
+    if (stored > version)
+        return DatabaseVersionTooLow;
+    if (stored == version)
+        return SQLITE_OK;
+    if (upgrade && stored >= 0)
+        upgrade(stored, version);
+    return run(("PRAGMA user_version = " + QByteArray::number(version)).constData());
+}
+
+int CipherDatabase::run(const char* sql) {
+    return sqlite3_exec(handle, sql, nullptr, nullptr, nullptr);
+}
+
+int CipherDatabase::setKey(const QString& key) {
+    PageCodec* codec = CipherVfs::codec(handle);
+    if (!codec || key.isEmpty())
+        return SQLITE_OK;
+    auto pageKey = std::make_shared<const PageKey>(key.toUtf8());
+    if (codec->read)
+        return *codec->read == *pageKey ? SQLITE_OK : SQLITE_NOTADB;
+    codec->setAll(std::move(pageKey));
+    // Statement journals, sorters and VACUUM would put plain pages on the disk.
+    return run("PRAGMA temp_store=MEMORY");
+}
+
+int CipherDatabase::reKey(const QString& key) {
+    for (sqlite3_stmt* statement : std::as_const(idleStatements))
+        sqlite3_finalize(statement);
+    idleStatements.clear();
+    if (const int code = key.isEmpty() ? SQLITE_OK : run("PRAGMA temp_store=MEMORY"))
+        return code;
+    return changePassword(handle, key.toUtf8());
+}
+
+int CipherDatabase::prepare(const QString& sql, CipherStatement& statement) {
+    if (sql.isEmpty())
+        return DatabaseArgumentError;
+    sqlite3_stmt* prepared = idleStatements.take(sql);
+    if (!prepared) {
+        const QByteArray utf8 = sql.toUtf8();
+        if (const int code = sqlite3_prepare_v3(handle, utf8.constData(), int(utf8.size()),
+                                                SQLITE_PREPARE_PERSISTENT, &prepared, nullptr))
+            return code;
+        if (!prepared) // nothing but blanks or a comment
+            return SQLITE_MISUSE;
+    }
+    statement = CipherStatement(this, sql, prepared);
+    return SQLITE_OK;
+}
+
+int CipherDatabase::update(const QString& sql, const QVariantList& values) {
+    CipherStatement statement;
+    if (const int code = prepare(sql, statement))
+        return code;
+    if (const int code = statement.bind(values))
+        return code;
+    const int code = statement.step();
+    changes = sqlite3_changes64(handle);
+    return code == SQLITE_DONE ? SQLITE_OK : code == SQLITE_ROW ? SQLITE_ERROR : code;
+}
+
+int CipherDatabase::updateBatch(const QString& sql) {
+    if (sql.isEmpty())
+        return DatabaseArgumentError;
+    if (const int code = begin())
+        return code;
+    const QByteArray utf8 = sql.toUtf8();
+    qint64 sum = 0;
+    for (const char* rest = utf8.constData(); *rest;) {
+        sqlite3_stmt* statement = nullptr;
+        int code = sqlite3_prepare_v2(handle, rest, -1, &statement, &rest);
+        if (code == SQLITE_OK)
+            code = sqlite3_step(statement); // 21 when there is none
+        sum += sqlite3_changes64(handle);
+        sqlite3_finalize(statement);
+        if (code != SQLITE_DONE) {
+            rollback();
+            return code;
+        }
+    }
+    changes = sum;
+    return commit();
+}
+
+int CipherDatabase::begin() {
+    return run("BEGIN");
+}
+
+int CipherDatabase::commit() {
+    const int code = run("COMMIT");
+    if (code != SQLITE_OK)
+        rollback();
+    return code;
+}
+
+void CipherDatabase::rollback() {
+    if (inTransaction())
+        run("ROLLBACK");
+}
+
+bool CipherDatabase::inTransaction() const {
+    return !sqlite3_get_autocommit(handle);
+}
+
+quint64 CipherDatabase::lastInsertRowId() const {
+    return quint64(sqlite3_last_insert_rowid(handle));
+}
+
+LQError CipherDatabase::error(int code) const {
+    const bool engineKnows = handle && sqlite3_errcode(handle) == code && code != SQLITE_OK;
+    return databaseError(code, engineKnows ? QString::fromUtf8(sqlite3_errmsg(handle)) : QString());
+}

@@ -1,0 +1,88 @@
+#pragma once
+
+#include "DatabaseError.h"
+
+#include <QHash>
+#include <QVariantList>
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+struct sqlite3;
+struct sqlite3_stmt;
+class CipherDatabase;
+
+// A prepared statement on loan from its connection, which keeps it for the next
+// call with the same text. It must not outlive the connection.
+class CipherStatement {
+public:
+    CipherStatement() = default;
+    CipherStatement(CipherDatabase* owner, QString sql, sqlite3_stmt* handle);
+    CipherStatement(CipherStatement&& other) noexcept;
+    CipherStatement& operator=(CipherStatement&& other) noexcept;
+    ~CipherStatement() { close(); }
+
+    // -2 unless there is one value for every "?".
+    [[nodiscard]] int bind(const QVariantList& values);
+    [[nodiscard]] int step(); // 100: a row is ready; 101: the end
+    void close();
+    sqlite3_stmt* get() const { return handle; }
+
+private:
+    CipherDatabase* owner = nullptr;
+    QString sql;
+    sqlite3_stmt* handle = nullptr;
+};
+
+// One connection to a database file, with or without a key, or to a database in
+// memory (":memory:"). For one thread at a time. Integers returned are result
+// codes: the engine's, or those of DatabaseErrorCode.
+class CipherDatabase {
+public:
+    using Upgrade = std::function<void(int oldVersion, int newVersion)>;
+
+    // Opens the file, creating it when it is missing but not its folder. A file
+    // with a lower schema version than `version` is reported to `upgrade` and
+    // then carries the new one; a higher one refuses the open. On failure the
+    // result is null and `error` says why.
+    static std::unique_ptr<CipherDatabase> open(const QString& path, int version, const QString& key,
+                                                const Upgrade& upgrade, std::optional<LQError>& error);
+    ~CipherDatabase();
+    CipherDatabase(const CipherDatabase&) = delete;
+    CipherDatabase& operator=(const CipherDatabase&) = delete;
+
+    // Compiles the text's first statement.
+    [[nodiscard]] int prepare(const QString& sql, CipherStatement& statement);
+    // Runs one statement that returns no rows.
+    [[nodiscard]] int update(const QString& sql, const QVariantList& values);
+    // Runs every statement of the text in one transaction. The text has to end
+    // with its last statement; not even a blank may follow.
+    [[nodiscard]] int updateBatch(const QString& sql);
+
+    [[nodiscard]] int begin();
+    [[nodiscard]] int commit(); // rolls back what could not be committed
+    void rollback();
+    // False also after an error that made the engine roll back by itself.
+    bool inTransaction() const;
+
+    // 26 when the database already has another key.
+    [[nodiscard]] int setKey(const QString& key);
+    // See changePassword(); an empty text removes the key.
+    [[nodiscard]] int reKey(const QString& key);
+
+    qint64 changeCount() const { return changes; } // of the last update or batch
+    quint64 lastInsertRowId() const;
+    LQError error(int code) const; // with the engine's account of its last failure
+
+private:
+    friend class CipherStatement;
+    explicit CipherDatabase(sqlite3* handle) : handle(handle) {}
+    int setUp(int version, const QString& key, const Upgrade& upgrade, bool inMemory);
+    int checkVersion(int version, const Upgrade& upgrade);
+    int run(const char* sql);
+
+    sqlite3* handle;
+    QHash<QString, sqlite3_stmt*> idleStatements;
+    qint64 changes = 0;
+};

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "CipherDatabase.h"
+
+#include <thread>
+#include <vector>
+
+struct DBConnection {
+    std::unique_ptr<CipherDatabase> database;
+    bool isIdle = true;
+    std::thread::id reader; // who holds a result set of this connection
+};
+
+// The connections to one database. The first is there from the start and does
+// all writing; reads that run at the same time get further ones, up to three. A
+// database in memory has only the first. Not locked: its scheduler sees to that.
+class DBConnectionPool {
+public:
+    static std::unique_ptr<DBConnectionPool> open(const QString& path, int version, const QString& key,
+                                                  const CipherDatabase::Upgrade& upgrade,
+                                                  std::optional<LQError>& error);
+
+    DBConnection* writer() { return connections.front().get(); }
+    DBConnection* idleReader(); // null when all are busy and no other can be opened
+    bool isHeldBy(std::thread::id reader) const;
+
+    // An ATTACH or DETACH that succeeded on the writer, repeated for every
+    // connection, those opened later included.
+    void attachOthers(const QString& sql, const QVariantList& values);
+
+private:
+    DBConnectionPool(QString path, int version, QString key) : path(path), version(version), key(key) {}
+
+    struct Attachment {
+        QString sql;
+        QVariantList values;
+    };
+
+    QString path;
+    int version;
+    QString key;
+    std::vector<std::unique_ptr<DBConnection>> connections;
+    std::vector<Attachment> attachments;
+};

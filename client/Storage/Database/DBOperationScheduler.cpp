@@ -1,0 +1,222 @@
+#include "DBOperationScheduler.h"
+
+#include <sqlite3.h>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool startsWithOneOf(const QString& sql, std::initializer_list<QLatin1StringView> words) {
+    const QStringView text = QStringView(sql).trimmed();
+    return std::ranges::any_of(words, [&](auto word) { return text.startsWith(word, Qt::CaseInsensitive); });
+}
+
+} // namespace
+
+bool DBOperation::isAttach() const {
+    return startsWithOneOf(sql, {"attach"_L1, "detach"_L1});
+}
+
+bool DBOperation::canMerge() const {
+    // Others may not work inside a transaction, such as VACUUM.
+    return kind == Update && startsWithOneOf(sql, {"insert"_L1, "replace"_L1, "update"_L1, "delete"_L1});
+}
+
+DBOperationScheduler::DBOperationScheduler(std::unique_ptr<DBConnectionPool> pool)
+    : pool(std::move(pool)), callbackQueue(u"ulvovfsdb.scheduler.execcallback"_s) {}
+
+UlvoDBExecResult DBOperationScheduler::execute(OperationPointer operation) {
+    if (isInTransaction()) {
+        runInsideTransaction(*operation);
+        return std::move(operation->result);
+    }
+    operation->caller = std::this_thread::get_id();
+    {
+        const std::lock_guard lock(mutex);
+        if (pool->isHeldBy(std::this_thread::get_id())) {
+            Q_ASSERT_X(false, "UlvoDB",
+                       "close the result set before the next call: this one could wait for ever");
+            qWarning() << "UlvoDB: a call by a thread with an open result set was refused:" << operation->sql;
+            return {.error = databaseError(SQLITE_MISUSE, u"this thread has an open result set"_s)};
+        }
+        pending.push_back(operation);
+        startPending();
+    }
+    operation->turn.acquire();
+    if (operation->connection) // else it has run in another one's transaction
+        run(operation);
+    return std::move(operation->result);
+}
+
+void DBOperationScheduler::enqueue(OperationPointer operation) {
+    if (isInTransaction()) {
+        runInsideTransaction(*operation);
+        deliver(operation);
+        return;
+    }
+    const std::lock_guard lock(mutex);
+    pending.push_back(std::move(operation));
+    startPending();
+}
+
+void DBOperationScheduler::startPending() {
+    while (!pending.empty() && !writing) {
+        const OperationPointer next = pending.front();
+        if (next->isWrite()) {
+            if (reading > 0)
+                return;
+            writing = true;
+            next->connection = pool->writer();
+        } else {
+            next->connection = pool->idleReader();
+            if (!next->connection)
+                return;
+            next->connection->reader = next->caller;
+            ++reading;
+        }
+        next->connection->isIdle = false;
+        pending.pop_front();
+        if (next->canMerge())
+            for (; !pending.empty() && pending.front()->canMerge(); pending.pop_front())
+                next->followers.push_back(pending.front());
+        start(next);
+    }
+}
+
+void DBOperationScheduler::start(const OperationPointer& operation) {
+    if (operation->caller != std::thread::id())
+        operation->turn.release();
+    else
+        platform::runInBackground([self = shared_from_this(), operation] { self->run(operation); });
+}
+
+void DBOperationScheduler::run(const OperationPointer& operation) {
+    DBConnection* connection = operation->connection;
+    CipherDatabase& database = *connection->database;
+    const auto finished = [self = shared_from_this(), connection] { self->finish(connection); };
+    const auto followers = std::exchange(operation->followers, {});
+
+    if (operation->kind == DBOperation::Query)
+        runQuery(database, *operation, finished); // the connection stays busy until the rows are closed
+    else if (operation->kind == DBOperation::Transaction)
+        runTransaction(*operation);
+    else if (followers.empty())
+        runUpdate(database, *operation);
+    else
+        runTogether(database, operation, followers);
+
+    // Callbacks are queued before another operation can finish, so that they keep its order.
+    const bool isQueryWithRows = operation->kind == DBOperation::Query && !operation->result.error;
+    deliver(operation);
+    for (const OperationPointer& follower : followers)
+        deliver(follower);
+    if (!isQueryWithRows)
+        finished();
+}
+
+void DBOperationScheduler::finish(DBConnection* connection) {
+    const std::lock_guard lock(mutex);
+    connection->isIdle = true;
+    connection->reader = {};
+    if (writing)
+        writing = false;
+    else
+        --reading;
+    startPending();
+}
+
+void DBOperationScheduler::deliver(const OperationPointer& operation) {
+    if (operation->callback)
+        callbackQueue.async([operation] { operation->callback(std::move(operation->result)); });
+    else if (operation->caller != std::thread::id() && !operation->connection)
+        operation->turn.release();
+}
+
+void DBOperationScheduler::runQuery(CipherDatabase& database, DBOperation& operation,
+                                    std::function<void()> onClose) {
+    CipherStatement statement;
+    int code = database.prepare(operation.sql, statement);
+    if (code == SQLITE_OK)
+        code = statement.bind(operation.arguments);
+    if (code == SQLITE_OK)
+        operation.result.resultSet = UlvoDBResultSet(std::move(statement), std::move(onClose));
+    else
+        operation.result.error = database.error(code);
+}
+
+void DBOperationScheduler::runUpdate(CipherDatabase& database, DBOperation& operation) {
+    const int code = operation.kind == DBOperation::BatchUpdate
+                         ? database.updateBatch(operation.sql)
+                         : database.update(operation.sql, operation.arguments);
+    if (code != SQLITE_OK) {
+        operation.result.error = database.error(code);
+        return;
+    }
+    operation.result.changeCount = database.changeCount();
+    operation.result.lastInsertRowId = database.lastInsertRowId();
+    if (operation.isAttach())
+        pool->attachOthers(operation.sql, operation.arguments);
+}
+
+void DBOperationScheduler::runTogether(CipherDatabase& database, const OperationPointer& first,
+                                       const std::vector<OperationPointer>& followers) {
+    std::vector<DBOperation*> operations{first.get()};
+    for (const OperationPointer& follower : followers)
+        operations.push_back(follower.get());
+
+    for (size_t done = 0; done < operations.size();) {
+        const size_t begin = done;
+        int code = database.begin();
+        if (code == SQLITE_OK) {
+            // Some failures (a full disk) make the engine roll everything back.
+            do
+                runUpdate(database, *operations[done++]);
+            while (done < operations.size() && database.inTransaction());
+            code = database.commit();
+        } else {
+            done = operations.size();
+        }
+        if (code == SQLITE_OK)
+            continue;
+        const LQError error = operations[done - 1]->result.error.value_or(database.error(code));
+        for (size_t i = begin; i < done; ++i)
+            if (!operations[i]->result.error)
+                operations[i]->result = {.error = error};
+    }
+}
+
+void DBOperationScheduler::runTransaction(DBOperation& operation) {
+    CipherDatabase& database = *pool->writer()->database;
+    if (const int code = database.begin()) {
+        operation.result.error = database.error(code);
+        return;
+    }
+    bool rollback = false;
+    transactionThread = std::this_thread::get_id();
+    operation.transactionBlock(rollback);
+    transactionThread = std::thread::id();
+    for (const auto& given : std::exchange(transactionRows, {}))
+        if (const auto rows = given.lock())
+            rows->close();
+    if (rollback)
+        database.rollback();
+    else if (const int code = database.commit())
+        operation.result.error = database.error(code);
+}
+
+void DBOperationScheduler::runInsideTransaction(DBOperation& operation) {
+    CipherDatabase& database = *pool->writer()->database;
+    if (operation.kind == DBOperation::Transaction) {
+        operation.result.error = databaseError(DatabaseTransactionInProgress);
+    } else if (!database.inTransaction()) { // nothing may be stored outside it
+        operation.result.error = databaseError(SQLITE_ABORT, u"the transaction was rolled back"_s);
+    } else if (operation.isWrite()) {
+        runUpdate(database, operation);
+    } else {
+        runQuery(database, operation, {});
+        std::erase_if(transactionRows, [](const auto& rows) { return rows.expired(); });
+        transactionRows.push_back(operation.result.resultSet.rows);
+    }
+}

@@ -1,0 +1,78 @@
+#pragma once
+
+#include "DBConnectionPool.h"
+#include "UlvoDB.h"
+
+#include "SerialQueue.h"
+
+#include <atomic>
+#include <deque>
+#include <mutex>
+#include <semaphore>
+
+struct DBOperation {
+    enum Kind { Query, Update, BatchUpdate, Transaction };
+    Kind kind = Query;
+    QString sql;
+    QVariantList arguments;
+    std::function<void(bool& rollback)> transactionBlock;
+    std::function<void(UlvoDBExecResult)> callback; // asynchronous operations only
+    UlvoDBExecResult result;
+
+    bool isWrite() const { return kind != Query; }
+    bool isAttach() const;
+    bool canMerge() const; // with others into one transaction
+
+private:
+    friend class DBOperationScheduler;
+    std::thread::id caller;        // who waits for it; nobody for an asynchronous one
+    std::binary_semaphore turn{0}; // wakes the caller
+    DBConnection* connection = nullptr;
+    std::vector<std::shared_ptr<DBOperation>> followers; // run in this one's transaction
+};
+
+// Puts the operations of one database in order. They start as they came: reads
+// run side by side, writes and transactions alone, and plain updates that waited
+// together share one transaction, which spares a commit each; there an update
+// that fails leaves the others stored.
+//
+// A synchronous operation runs on the thread that asked for it, an asynchronous
+// one on a worker, with its callback on the database's own serial queue.
+// Operations that a transaction's block adds run at once, inside the transaction;
+// those of other threads wait for its end.
+class DBOperationScheduler : public std::enable_shared_from_this<DBOperationScheduler> {
+public:
+    explicit DBOperationScheduler(std::unique_ptr<DBConnectionPool> pool);
+
+    UlvoDBExecResult execute(std::shared_ptr<DBOperation> operation);
+    void enqueue(std::shared_ptr<DBOperation> operation);
+
+private:
+    using OperationPointer = std::shared_ptr<DBOperation>;
+
+    bool isInTransaction() const { return transactionThread == std::this_thread::get_id(); }
+    void startPending(); // with the lock held
+    void start(const OperationPointer& operation);
+
+    void run(const OperationPointer& operation);
+    void finish(DBConnection* connection);
+    void deliver(const OperationPointer& operation);
+
+    void runQuery(CipherDatabase& database, DBOperation& operation, std::function<void()> onClose);
+    void runUpdate(CipherDatabase& database, DBOperation& operation);
+    void runTogether(CipherDatabase& database, const OperationPointer& first,
+                     const std::vector<OperationPointer>& followers);
+    void runTransaction(DBOperation& operation);
+    void runInsideTransaction(DBOperation& operation);
+
+    std::mutex mutex;
+    std::unique_ptr<DBConnectionPool> pool;
+    std::deque<OperationPointer> pending;
+    int reading = 0;
+    bool writing = false;
+
+    std::atomic<std::thread::id> transactionThread;
+    std::vector<std::weak_ptr<UlvoDBResultSet::Rows>> transactionRows; // what its queries gave out
+
+    platform::SerialQueue callbackQueue;
+};

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "UlvoDBResultSet.h"
+
+class DBOperationScheduler;
+
+// What every call of a database answers.
+struct UlvoDBExecResult {
+    std::optional<LQError> error =
+        {};                         // domain "ulvovfs", with the codes of DatabaseErrorCode or the engine's
+    UlvoDBResultSet resultSet = {}; // of a query that succeeded
+    // Of an update that succeeded:
+    qint64 changeCount = 0;
+    quint64 lastInsertRowId = 0;
+};
+
+// A database file, with or without a key, or a database in memory (":memory:").
+// From any thread. Copies are the same database; it closes with the last of them
+// and of its result sets.
+//
+// Calls start in the order in which they came: queries side by side, updates and
+// transactions alone. An update therefore waits until every result set is
+// closed; a thread closes its own before its next call.
+class UlvoDB {
+public:
+    // `error`, or none and the file's old schema version and the new one.
+    using OpenCallback =
+        std::function<void(const std::optional<LQError>& error, int oldVersion, int newVersion)>;
+    using Callback = std::function<void(UlvoDBExecResult)>;
+    using TransactionBlock = std::function<void(UlvoDB& db, bool& rollback)>;
+
+    UlvoDB() = default; // closed: every call answers error -9
+    // Opens the file, creating it when it is missing but not its folder. The
+    // callback runs before this returns: when the open failed, with versions 0,
+    // and when the file has a lower schema version than `version`, which it
+    // carries from then on. It must not call the database.
+    UlvoDB(const QString& path, int version, const OpenCallback& callback = {});
+    UlvoDB(const QString& path, int version, const QString& key, const OpenCallback& callback = {});
+    bool isOpen() const { return scheduler != nullptr; }
+    bool operator==(const UlvoDB&) const = default; // the same open database
+
+    // "?" in the statement stands for one of the arguments, in order.
+    UlvoDBExecResult execQuery(const QString& sql, const QVariantList& arguments = {});
+    UlvoDBExecResult execUpdate(const QString& sql, const QVariantList& arguments = {});
+    // Several statements in one transaction; nothing may follow the last one's end.
+    UlvoDBExecResult execBatchUpdate(const QString& sql);
+    // Runs the block inside a transaction, which is stored unless the block sets
+    // `rollback`. Calls that the block makes belong to the transaction; another
+    // transaction among them answers error -6. An error here means that nothing
+    // was stored.
+    UlvoDBExecResult inTransaction(const TransactionBlock& block);
+
+    // The same without waiting. Callbacks run one at a time, in the order in
+    // which the calls finished, off the calling thread.
+    void execQuery(const QString& sql, const QVariantList& arguments, Callback callback);
+    void execUpdate(const QString& sql, const QVariantList& arguments, Callback callback);
+    void execBatchUpdate(const QString& sql, Callback callback);
+    void inTransaction(const TransactionBlock& block, Callback callback);
+
+private:
+    std::shared_ptr<DBOperationScheduler> scheduler;
+};

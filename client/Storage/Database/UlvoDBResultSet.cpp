@@ -1,0 +1,104 @@
+#include "UlvoDBResultSet.h"
+
+#include <sqlite3.h>
+
+void UlvoDBResultSet::Rows::close() {
+    statement.close();
+    if (const auto closed = std::exchange(onClose, nullptr))
+        closed();
+}
+
+UlvoDBResultSet::UlvoDBResultSet(CipherStatement statement, std::function<void()> onClose)
+    : rows(new Rows{std::move(statement), std::move(onClose)}) {}
+
+bool UlvoDBResultSet::next() {
+    if (!rows || !rows->statement.get())
+        return false;
+    const int code = rows->statement.step();
+    if (code == SQLITE_ROW)
+        return true;
+    if (code != SQLITE_DONE)
+        rows->failure = code;
+    rows->close();
+    return false;
+}
+
+std::optional<LQError> UlvoDBResultSet::lastError() const {
+    return rows && rows->failure ? std::optional(databaseError(rows->failure)) : std::nullopt;
+}
+
+void UlvoDBResultSet::close() {
+    if (rows)
+        rows->close();
+}
+
+sqlite3_stmt* UlvoDBResultSet::column(int index) const {
+    return index >= 0 && index < columnCount() ? rows->statement.get() : nullptr;
+}
+
+int UlvoDBResultSet::intForColumnIndex(int index) const {
+    sqlite3_stmt* row = column(index);
+    return row ? sqlite3_column_int(row, index) : -1;
+}
+
+qint64 UlvoDBResultSet::longForColumnIndex(int index) const {
+    sqlite3_stmt* row = column(index);
+    return row ? sqlite3_column_int64(row, index) : -1;
+}
+
+double UlvoDBResultSet::doubleForColumnIndex(int index) const {
+    sqlite3_stmt* row = column(index);
+    return row ? sqlite3_column_double(row, index) : -1;
+}
+
+QString UlvoDBResultSet::stringForColumnIndex(int index) const {
+    sqlite3_stmt* row = column(index);
+    const auto text = row ? reinterpret_cast<const char*>(sqlite3_column_text(row, index)) : nullptr;
+    return text ? QString::fromUtf8(text, sqlite3_column_bytes(row, index)) : QString();
+}
+
+QByteArray UlvoDBResultSet::dataForColumnIndex(int index) const {
+    sqlite3_stmt* row = column(index);
+    if (!row || sqlite3_column_type(row, index) == SQLITE_NULL)
+        return {};
+    const auto bytes = static_cast<const char*>(sqlite3_column_blob(row, index)); // null for empty ones
+    return bytes ? QByteArray(bytes, sqlite3_column_bytes(row, index)) : QByteArray("");
+}
+
+QVariant UlvoDBResultSet::objectForColumnIndex(int index) const {
+    sqlite3_stmt* row = column(index);
+    switch (row ? sqlite3_column_type(row, index) : SQLITE_NULL) {
+    case SQLITE_INTEGER:
+        return longForColumnIndex(index);
+    case SQLITE_FLOAT:
+        return doubleForColumnIndex(index);
+    case SQLITE_TEXT:
+        return stringForColumnIndex(index);
+    case SQLITE_BLOB:
+        return dataForColumnIndex(index);
+    }
+    return {};
+}
+
+int UlvoDBResultSet::columnCount() const {
+    return rows ? sqlite3_column_count(rows->statement.get()) : 0;
+}
+
+int UlvoDBResultSet::columnIndexForName(QStringView name) const {
+    int index = columnCount() - 1;
+    while (index >= 0 && !QAnyStringView::equal(sqlite3_column_name(rows->statement.get(), index), name))
+        --index;
+    return index;
+}
+
+QString UlvoDBResultSet::columnNameForIndex(int index) const {
+    sqlite3_stmt* row = column(index);
+    return row ? QString::fromUtf8(sqlite3_column_name(row, index)) : QString();
+}
+
+QVariantMap UlvoDBResultSet::resultDictionary() const {
+    QVariantMap row;
+    for (int i = 0; i < columnCount(); ++i)
+        row.insert(columnNameForIndex(i), objectForColumnIndex(i));
+    return row;
+}

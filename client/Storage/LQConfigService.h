@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QString>
+#include <QVariant>
+
+// The settings: one value by key, never trimmed. Every change is announced by a
+// notification named "LQConfigService." and the key, without sender or contents,
+// always on the main thread: before setConfig() returns when that is the calling
+// thread, on a later turn of the event loop otherwise.
+namespace LQConfigService {
+
+QVariant configForKey(const QString& key); // invalid when there is none
+void setConfig(const QVariant& object, const QString& key, bool shouldNotify = true);
+
+QString notificationName(const QString& key);
+
+} // namespace LQConfigService

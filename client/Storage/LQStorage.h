@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QString>
+#include <QVariant>
+
+#include <memory>
+
+class UVFSCache;
+
+// Small state that outlives the run, by module and key. Each write is on disk
+// when it returns; reads come from memory once a key was used. What can't be
+// stored or read is logged and reads as an invalid value. From any thread.
+//
+//     LQStorage::storageForName(u"settings"_s).setObject(keys, u"player.play"_s);
+//
+// Values are what platform::archive takes: numbers, texts, bytes, dates, lists,
+// maps and registered types.
+class LQStorage {
+public:
+    // A name that can't be one folder, and "unknown", keeps its values in memory only.
+    static LQStorage storageForName(const QString& name);
+    // Keeps its values encrypted, readable on this machine only.
+    static LQStorage securityStorageForName(const QString& name);
+    // Deletes the module with all that it holds.
+    static void removeStorageForName(const QString& name);
+
+    QVariant objectForKey(const QString& key) const;
+    void setObject(const QVariant& object, const QString& key); // an invalid one removes the key
+    QString name() const;
+
+private:
+    LQStorage(const QString& name, bool security);
+
+    std::shared_ptr<UVFSCache> cache; // null for an empty name
+    bool security;
+};

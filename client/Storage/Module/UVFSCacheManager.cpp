@@ -1,0 +1,89 @@
+#include "UVFSCacheManager.h"
+
+#include "UVFSCacheUtility.h"
+#include "UVFSDatabaseManager.h"
+
+#include "Files/DirectoryTrim.h"
+
+#include <QDir>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr size_t keptCaches = 5;
+}
+
+UVFSCacheManager::UVFSCacheManager() : trimQueue(u"com.tessaly.uvfs.trim"_s) {
+    UVFSDatabaseManager::sharedManager(); // has to outlive the caches, which write when they end
+}
+
+UVFSCacheManager& UVFSCacheManager::sharedManager() {
+    static UVFSCacheManager manager;
+    return manager;
+}
+
+std::shared_ptr<UVFSCache> UVFSCacheManager::liveCache(const QString& module) const {
+    return caches.value(module).lock();
+}
+
+std::shared_ptr<UVFSCache> UVFSCacheManager::cacheForModule(const QString& module) {
+    if (module.isEmpty())
+        return nullptr;
+    const std::lock_guard lock(mutex);
+    auto cache = liveCache(module);
+    if (!cache)
+        caches.insert(module, cache = std::make_shared<UVFSCache>(module));
+    if (std::ranges::find(kept, cache) == kept.end())
+        kept.push_back(cache);
+    if (kept.size() > keptCaches) {
+        trimQueue.async([oldest = std::move(kept.front())] {}); // its end may write
+        kept.pop_front();
+    }
+    return cache;
+}
+
+bool UVFSCacheManager::cacheExistForModule(const QString& module) {
+    const std::lock_guard lock(mutex);
+    const QString folder = UVFSCacheUtility::moduleCachePathForModule(module);
+    return liveCache(module) || (!folder.isEmpty() && QDir(folder).exists());
+}
+
+void UVFSCacheManager::removeCacheForModule(const QString& module) {
+    const QString folder = UVFSCacheUtility::moduleCachePathForModule(module);
+    if (folder.isEmpty())
+        return;
+    UVFSDatabaseManager::sharedManager().removeDatabasesForModule(module);
+    QDir(folder).removeRecursively();
+    const std::lock_guard lock(mutex);
+    if (const auto cache = liveCache(module)) {
+        cache->forgetMemory(); // last: a read that was on its way may have filled it
+        std::erase(kept, cache);
+    }
+}
+
+void UVFSCacheManager::monitorDirectory(const QString& path, const UVFSCacheConfig& config) {
+    const std::lock_guard lock(mutex);
+    watched.insert(path, config);
+}
+
+void UVFSCacheManager::trimInBackground() {
+    const std::lock_guard lock(mutex);
+    for (auto folder = watched.cbegin(); folder != watched.cend(); ++folder) {
+        if (folder->cachePolicy != UVFSCacheConfig::AllLevels &&
+            folder->cachePolicy != UVFSCacheConfig::OneLevel)
+            continue;
+        trimQueue.async([path = folder.key(), config = *folder] {
+            const auto depth = config.cachePolicy == UVFSCacheConfig::OneLevel ? DirectoryTrim::OneLevel
+                                                                               : DirectoryTrim::AllLevels;
+            DirectoryTrim::toAge(path, config.limitAge, depth);
+            DirectoryTrim::toBytes(path, config.limitSize, depth);
+        });
+    }
+    for (const auto& cache : kept)
+        trimQueue.async([cache] { cache->trim(); });
+}
+
+void UVFSCacheManager::cleanInBackground(const QString& module) {
+    if (const auto cache = cacheForModule(module))
+        trimQueue.async([cache] { cache->clean(); });
+}

@@ -1,0 +1,115 @@
+#include "UVFSDatabaseManager.h"
+
+#include "UVFSCacheUtility.h"
+
+#include "MachineIdentifier.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+#include <filesystem>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int schemaVersion = 1;
+constexpr int notADatabase = 26; // what the engine says to a wrong key
+
+constexpr auto plainTables = R"(
+create table if not exists UVFS_KV_TABLE (key text, value blob, encrypt integer, size integer, time integer, extended_data blob, primary key(key));
+create table if not exists UVFS_FIlE_INDEX_TABLE (key text, filename text, encrypt integer, file_md5 text, size integer, time integer, extended_data blob, primary key(key));
+create table if not exists UVFS_LEVEL_FIlE_INDEX_TABLE (key text, extend_key text, filename text, encrypt integer, file_md5 text, size integer, time integer, extended_data blob, primary key(key, extend_key));)"_L1;
+constexpr auto encryptedTables =
+    "create table if not exists UVFS_KV_TABLE (key text, value blob, primary key(key));"_L1;
+
+constexpr auto companions = {"", "-wal", "-shm"};
+
+// The engine gives its companion files the database's mode.
+void createPrivateFile(const QString& path) {
+    QFile file(path);
+    if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner))
+        file.close();
+}
+
+UlvoDB openDatabase(const QString& path, const QString& key, std::optional<LQError>& error) {
+    UVFSCacheUtility::createPrivateDirectory(QFileInfo(path).path());
+    createPrivateFile(path);
+    UlvoDB db(path, schemaVersion, key, [&](const auto& failure, int, int) { error = failure; });
+    if (db.isOpen())
+        error = db.execBatchUpdate(key.isEmpty() ? plainTables : encryptedTables).error;
+    return error ? UlvoDB() : db;
+}
+
+// Without its key a database can never be used again, and nothing could be
+// stored in its place. It is kept beside the new one, with its log.
+void setAside(const QString& path) {
+    for (const char* companion : companions) {
+        std::error_code ignored;
+        std::filesystem::rename((path + companion).toStdString(), (path + ".bad" + companion).toStdString(),
+                                ignored);
+    }
+}
+
+} // namespace
+
+UVFSDatabaseManager& UVFSDatabaseManager::sharedManager() {
+    static UVFSDatabaseManager manager;
+    return manager;
+}
+
+UlvoDB UVFSDatabaseManager::database(const QString& path, const QString& key) {
+    if (path.isEmpty())
+        return {};
+    const std::lock_guard lock(mutex);
+    UlvoDB& db = databases[path];
+    const bool isThere = QFile::exists(path);
+    if (db.isOpen() && isThere)
+        return db;
+    db = {};
+    if (!isThere) // a log without its database would be taken for the new one's
+        for (const char* companion : companions)
+            QFile::remove(path + companion);
+    std::optional<LQError> error;
+    db = openDatabase(path, key, error);
+    if (error && error->code == notADatabase && !key.isEmpty()) {
+        setAside(path);
+        error.reset();
+        db = openDatabase(path, key, error);
+    }
+    if (error)
+        qWarning().noquote() << "UlvoVfsDBSDK - 初始化数据库失败 :" << error->message;
+    return db;
+}
+
+UlvoDB UVFSDatabaseManager::databaseForModule(const QString& module) {
+    return database(UVFSCacheUtility::sqliteCachePathForModule(module), {});
+}
+
+UlvoDB UVFSDatabaseManager::encryptDatabaseForModule(const QString& module) {
+    return database(UVFSCacheUtility::encryptSqliteCachePathForModule(module),
+                    module + u'_' + platform::machineIdentifier());
+}
+
+UlvoDB UVFSDatabaseManager::existingDatabaseForModule(const QString& module) {
+    return QFile::exists(UVFSCacheUtility::sqliteCachePathForModule(module)) ? databaseForModule(module)
+                                                                             : UlvoDB();
+}
+
+UlvoDB UVFSDatabaseManager::existingEncryptDatabaseForModule(const QString& module) {
+    return QFile::exists(UVFSCacheUtility::encryptSqliteCachePathForModule(module))
+               ? encryptDatabaseForModule(module)
+               : UlvoDB();
+}
+
+void UVFSDatabaseManager::removeDatabasesForModule(const QString& module) {
+    const std::lock_guard lock(mutex);
+    for (const QString& path : {UVFSCacheUtility::sqliteCachePathForModule(module),
+                                UVFSCacheUtility::encryptSqliteCachePathForModule(module)}) {
+        if (path.isEmpty())
+            continue;
+        databases.remove(path);
+        for (const char* companion : companions)
+            QFile::remove(path + companion);
+    }
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "Database/UlvoDB.h"
+
+#include <mutex>
+
+// The two databases of each module, opened on demand and kept open. The key of
+// the encrypted one belongs to the module and to this machine. From any thread.
+class UVFSDatabaseManager {
+public:
+    static UVFSDatabaseManager& sharedManager();
+
+    // Creates the file, its folder and the stores' tables when they are missing.
+    // Closed when that fails, and for a name without a folder.
+    UlvoDB databaseForModule(const QString& module);
+    UlvoDB encryptDatabaseForModule(const QString& module);
+    // Closed when there is no file: reading creates nothing.
+    UlvoDB existingDatabaseForModule(const QString& module);
+    UlvoDB existingEncryptDatabaseForModule(const QString& module);
+
+    // Deletes the files. Who still holds a database writes to nowhere.
+    void removeDatabasesForModule(const QString& module);
+
+private:
+    UlvoDB database(const QString& path, const QString& key);
+
+    std::mutex mutex;
+    QHash<QString, UlvoDB> databases; // by path
+};

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QHash>
+#include <QVariant>
+
+#include <list>
+#include <mutex>
+
+// Values by key, the least recently used leaving first when there are more than
+// countLimit() or their costs sum to more than bytesLimit(). From any thread.
+class UVFSMemoryCache {
+public:
+    // An entry that is read stays longer. Invalid when there is none.
+    QVariant objectForKey(const QString& key);
+    bool containsObjectForKey(const QString& key) const;
+    // An invalid value removes the key; an empty key does nothing.
+    void setObject(const QVariant& object, const QString& key, quint64 cost = 0);
+    void removeObjectForKey(const QString& key);
+    void removeAllObjects();
+
+    quint64 totalCount() const;
+    quint64 totalBytes() const;
+    void trimToCount(quint64 count);
+    void trimToBytes(quint64 bytes);
+    // Lower limits apply from the next setObject() on.
+    void setCountLimit(quint64 limit);
+    void setBytesLimit(quint64 limit);
+
+private:
+    struct Entry {
+        QString key;
+        QVariant object;
+        quint64 cost;
+    };
+    void remove(QHash<QString, std::list<Entry>::iterator>::iterator entry);
+    void trim(quint64 count, quint64 bytes);
+
+    mutable std::mutex mutex;
+    std::list<Entry> entries; // most recently used first
+    QHash<QString, std::list<Entry>::iterator> byKey;
+    quint64 cost = 0;
+    quint64 countLimit = 100;
+    quint64 bytesLimit = 1 << 20;
+};

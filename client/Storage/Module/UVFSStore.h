@@ -1,0 +1,80 @@
+#pragma once
+
+#include "Database/UlvoDB.h"
+
+#include <mutex>
+#include <vector>
+
+// What a write carries along. The whole word is stored with the entry.
+enum UVFSOption : quint64 {
+    UVFSEncrypted = 1,
+    UVFSSkipMemory = 2,   // the memory front keeps what it had
+    UVFSDigest = 4,       // files only: changed bytes are noticed
+    UVFSNeverCleaned = 8, // trims leave it alone
+};
+
+// Level-file entries have both parts, all others only the first.
+struct UVFSKey {
+    QString key;
+    QString extendKey = {};
+
+    UVFSKey(const QString& key) : key(key) {}
+    UVFSKey(const QString& key, const QString& extendKey) : key(key), extendKey(extendKey) {}
+};
+
+// The entries of one kind in one module: bytes by key, with an index in the
+// module's plain database. Writes to one entry must not overlap; the object cache
+// in front sees to that. Reading creates nothing on disk.
+class UVFSStore {
+public:
+    struct Item {
+        UVFSKey key;
+        qint64 size;
+    };
+
+    virtual ~UVFSStore() = default;
+
+    virtual std::optional<QByteArray> dataForKey(const UVFSKey& key, std::optional<LQError>& error) = 0;
+    virtual std::optional<LQError> setData(const QByteArray& data, const UVFSKey& key, quint64 options) = 0;
+    virtual bool containsDataForKey(const UVFSKey& key);
+    virtual void removeDataForKey(const UVFSKey& key) = 0;
+    virtual void removeAllData() = 0;
+    // Removes the entry unless it is marked as never cleaned; true when it did.
+    bool cleanDataForKey(const UVFSKey& key);
+
+    QStringList allKeys();
+    QStringList extendKeysForKey(const QString& key);
+    quint64 totalCount();
+    quint64 totalByte();
+    // Stores when entries were last read. Only trims need to know, and a write for
+    // each read would hold up the reads behind it, so it waits until it is asked for.
+    void saveReadTimes();
+    // In order of the last write or read, oldest first.
+    std::vector<Item> oldestItems(int limit);
+    std::vector<Item> itemsEarlierThan(qint64 milliseconds);
+
+protected:
+    // `keyColumns` is "key" or "key, extend_key".
+    UVFSStore(QString module, QLatin1StringView table, QLatin1StringView keyColumns);
+
+    // "%1" in the statement is the table, "%2" the condition that selects the
+    // entry, for which `key` gives the last arguments.
+    UlvoDBExecResult query(QLatin1StringView sql, const std::optional<UVFSKey>& key = {});
+    UlvoDBExecResult update(UlvoDB db, QLatin1StringView sql, QVariantList arguments, const UVFSKey& key);
+    QVariantList keyValues(const UVFSKey& key) const;
+    void touch(const UVFSKey& key); // it was read now
+    UlvoDB existingDatabase() const;
+
+    static LQError error(int code, const QString& message);
+
+    const QString module;
+    const QLatin1StringView table;
+    const QLatin1StringView keyColumns;
+
+private:
+    std::mutex mutex;
+    QHash<QStringList, qint64> readTimes; // by key and extend key
+
+    QString statement(QLatin1StringView sql) const;
+    std::vector<Item> items(const QString& order, const QVariantList& arguments);
+};

@@ -1,0 +1,52 @@
+#include "Reachability.h"
+#include "Configuration/VNSDKConfiguration.h"
+#include "LQHTTPManager.h"
+#include "LQReachabilityManager.h"
+#include "NotificationCenter.h"
+
+#include <gmock/gmock.h>
+
+using platform::Reachability;
+
+TEST(LQReachabilityManager, TellsWhatWasBeforeAChange) {
+    QObject observer;
+    QList<quint64> before;
+    platform::NotificationCenter::defaultCenter().addObserver(
+        &observer, "LQNetworkStatusChangedNotification", [&](const platform::Notification& notification) {
+            before.append(notification.userInfo["preStatus"].toULongLong());
+        });
+    const LQReachabilityManager& manager = LQReachabilityManager::sharedIntance();
+    emit Reachability::instance().changed(Reachability::instance().network());
+    EXPECT_EQ(before, QList<quint64>{manager.networkStatus()});
+    EXPECT_EQ(manager.isReachable(), Reachability::instance().network() != Reachability::Network::none);
+}
+
+TEST(LQHTTPManager, TellsMonitorsOfTheNetwork) {
+    QStringList heard;
+    for (const char* name : {"first", "second"}) {
+        LQHTTPManager::manager().addNetworkMonitor([&heard, name](bool reachable, bool wifi) {
+            heard.append(QString("%1 %2%3").arg(name).arg(reachable).arg(wifi));
+        });
+    }
+    for (const auto network :
+         {Reachability::Network::none, Reachability::Network::cellular, Reachability::Network::broadband})
+        emit Reachability::instance().changed(network);
+    EXPECT_EQ(heard,
+              QStringList({"first 00", "second 00", "first 10", "second 10", "first 11", "second 11"}));
+    Reachability::instance().disconnect(); // the monitors refer to this test
+}
+
+TEST(LQHTTPManager, ChoosesTheGatewayOfAnEnvironment) {
+    VNSDKConfiguration& configuration = VNSDKConfiguration::shareInstance();
+    configuration.setGateway({});
+    const std::pair<quint64, QUrl> cases[] = {
+        {0, QUrl("http://gw-test.pelora.example")},
+        {1, QUrl("https://gw-pre.pelora.example")},
+        {2, QUrl("https://gw.pelora.example")},
+        {5, QUrl("https://gw.pelora.example")},
+    };
+    for (const auto& [type, gateway] : cases) {
+        LQHTTPManager::manager().setEnvironmentType(type);
+        EXPECT_EQ(configuration.gateway(), gateway) << type;
+    }
+}

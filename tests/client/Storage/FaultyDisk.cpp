@@ -1,0 +1,107 @@
+#include "FaultyDisk.h"
+
+#include <gtest/gtest.h>
+#include <sqlite3.h>
+
+#include <csignal>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <map>
+#include <mutex>
+#include <vector>
+
+namespace {
+
+sqlite3_vfs* disk;
+int (*writeToDisk)(sqlite3_file*, const void*, int, sqlite3_int64);
+
+std::atomic<int> written;
+std::atomic<int> fullAt = -1;
+std::atomic<int> deadAt = -1;
+
+// A copy of each of the disk's tables of methods, with our own write.
+std::mutex mutex;
+std::map<const sqlite3_io_methods*, sqlite3_io_methods> replaced;
+
+int write(sqlite3_file* file, const void* data, int size, sqlite3_int64 offset) {
+    const int number = written++;
+    if (number == deadAt) {
+        writeToDisk(file, data, size / 2, offset);
+        kill(getpid(), SIGKILL);
+    }
+    if (fullAt >= 0 && number >= fullAt)
+        return SQLITE_FULL;
+    return writeToDisk(file, data, size, offset);
+}
+
+int open(sqlite3_vfs*, const char* path, sqlite3_file* file, int flags, int* outFlags) {
+    const int code = disk->xOpen(disk, path, file, flags, outFlags);
+    if (code != SQLITE_OK || !file->pMethods)
+        return code;
+    const std::lock_guard lock(mutex);
+    const auto [entry, isNew] = replaced.try_emplace(file->pMethods, *file->pMethods);
+    if (isNew) {
+        writeToDisk = file->pMethods->xWrite;
+        entry->second.xWrite = write;
+        entry->second.xSync = [](sqlite3_file*, int) {
+            return SQLITE_OK;
+        }; // processes die here, never the machine
+    }
+    file->pMethods = &entry->second;
+    return code;
+}
+
+// Before main, so that every other layer finds this one as the default.
+const int registered = [] {
+    sqlite3_initialize();
+    disk = sqlite3_vfs_find(nullptr);
+    static sqlite3_vfs layer = *disk;
+    layer.zName = "faulty-disk";
+    layer.xOpen = open;
+    return sqlite3_vfs_register(&layer, 1);
+}();
+
+} // namespace
+
+void FaultyDisk::fillUpAfter(int writes) {
+    fullAt = written + writes;
+}
+
+void FaultyDisk::empty() {
+    fullAt = -1;
+}
+
+int FaultyDisk::writeCount() {
+    return written;
+}
+
+bool FaultyDisk::runAndKill(int writes, const std::function<void()>& work) {
+    const pid_t child = fork();
+    if (child == 0) {
+        deadAt = written + writes;
+        work();
+        _exit(testing::Test::HasFailure());
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_TRUE(WIFSIGNALED(status) ? WTERMSIG(status) == SIGKILL : WEXITSTATUS(status) == 0);
+    return WIFSIGNALED(status);
+}
+
+void FaultyDisk::runInProcesses(int count, const std::function<void(int)>& work) {
+    std::vector<pid_t> children;
+    for (int i = 0; i < count; ++i) {
+        children.push_back(fork());
+        if (children.back() == 0) {
+            work(i);
+            _exit(testing::Test::HasFailure());
+        }
+    }
+    for (const pid_t child : children) {
+        int status = 0;
+        waitpid(child, &status, 0);
+        EXPECT_EQ(status, 0);
+    }
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <functional>
+
+// The disk under every database of the test program, which can fail on request.
+namespace FaultyDisk {
+
+// The write after `writes` more fails, and all that follow, as on a full disk.
+void fillUpAfter(int writes);
+void empty();
+
+int writeCount();
+
+// Runs the work in a process of its own, which dies in the middle of the write
+// after `writes` more. False when the work ended before. No database may be open
+// in this process meanwhile.
+bool runAndKill(int writes, const std::function<void()>& work);
+
+// The same without a death; the process ends without closing anything.
+void runInProcesses(int count, const std::function<void(int index)>& work);
+
+} // namespace FaultyDisk

@@ -1,0 +1,265 @@
+#include "FaultyDisk.h"
+
+#include "Database/DatabaseError.h"
+#include "Database/UlvoDB.h"
+
+#include <gmock/gmock.h>
+#include <sqlite3.h>
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <future>
+#include <semaphore>
+#include <thread>
+
+using namespace Qt::StringLiterals;
+using testing::ElementsAre;
+
+namespace {
+
+class UlvoDBTest : public testing::Test {
+protected:
+    QTemporaryDir folder;
+    QString path = folder.filePath("test.sqlite");
+};
+
+qint64 codeOf(const UlvoDBExecResult& result) {
+    return result.error ? result.error->code : 0;
+}
+
+qint64 number(UlvoDB db, const QString& sql) {
+    auto rows = db.execQuery(sql).resultSet;
+    return rows.next() ? rows.longForColumnIndex(0) : -1;
+}
+
+TEST_F(UlvoDBTest, OpensByVersion) {
+    struct Case {
+        int version;
+        std::vector<std::tuple<int, int, int>> calls; // error code, old and new version
+    };
+    const Case cases[] = {{3, {{0, 0, 3}}}, {3, {}}, {2, {{-8, 0, 0}}}, {0, {{-2, 0, 0}}}, {4, {{0, 3, 4}}}};
+    for (const Case& one : cases) {
+        std::vector<std::tuple<int, int, int>> calls;
+        QString message;
+        const UlvoDB db(path, one.version, [&](const auto& error, int oldVersion, int newVersion) {
+            calls.emplace_back(error ? error->code : 0, oldVersion, newVersion);
+            message = error ? error->message : QString();
+        });
+        EXPECT_EQ(calls, one.calls);
+        EXPECT_EQ(db.isOpen(), message.isEmpty());
+        EXPECT_EQ(message == u"The UlvoVfsDB new version is lower than the old version", one.version == 2);
+    }
+    UlvoDB closed(folder.filePath("missing/test.sqlite"), 1);
+    EXPECT_EQ(codeOf(closed.execUpdate("CREATE TABLE t(x)")), DatabaseClosed);
+    EXPECT_EQ(closed.execQuery("SELECT 1").error->message, "The db is closed, please open first");
+}
+
+TEST_F(UlvoDBTest, OpensOnlyWithItsKey) {
+    EXPECT_EQ(codeOf(UlvoDB(path, 1, u"0123456789abcdef secret"_s).execUpdate("CREATE TABLE t(x)")), 0);
+    for (const QString& wrong : {u""_s, u"another key"_s}) {
+        qint64 code = 0;
+        EXPECT_FALSE(
+            UlvoDB(path, 1, wrong, [&](const auto& error, int, int) { code = error->code; }).isOpen());
+        EXPECT_EQ(code, SQLITE_NOTADB);
+    }
+    EXPECT_EQ(number(UlvoDB(path, 1, u"0123456789abcdef other end"_s), "SELECT count(*) FROM t"), 0);
+}
+
+TEST_F(UlvoDBTest, KeepsEveryKindOfValue) {
+    for (const QString& file : {path, u":MEMORY:"_s}) {
+        UlvoDB db(file, 1);
+        ASSERT_EQ(codeOf(db.execUpdate("CREATE TABLE t(a, b, c, d, e, f, g, A)")), 1); // "A" is "a" again
+        ASSERT_EQ(codeOf(db.execUpdate("CREATE TABLE t(a, b, c, d, e, f, g)")), 0);
+        const auto inserted = db.execUpdate("INSERT INTO t VALUES(?, ?, ?, ?, ?, ?, ?)",
+                                            {true, 4294967296ll, qulonglong(9223372036854775809ull), 0.5,
+                                             u"Grüße"_s, QByteArray("\0\1", 2), QVariant()});
+        EXPECT_EQ(inserted.changeCount, 1);
+        EXPECT_EQ(inserted.lastInsertRowId, 1u);
+        auto rows = db.execQuery("SELECT *, b AS a FROM t").resultSet;
+        ASSERT_TRUE(rows.next());
+        EXPECT_EQ(rows.intForColumnIndex(0), 1);
+        EXPECT_EQ(rows.longForColumn(u"b"), 4294967296);
+        EXPECT_EQ(quint64(rows.longForColumn(u"c")), 9223372036854775809ull);
+        EXPECT_EQ(rows.doubleForColumn(u"d"), 0.5);
+        EXPECT_EQ(rows.stringForColumn(u"e"), u"Grüße");
+        EXPECT_EQ(rows.dataForColumn(u"f"), QByteArray("\0\1", 2));
+        EXPECT_TRUE(rows.stringForColumn(u"g").isNull());
+        EXPECT_EQ(rows.longForColumn(u"missing"), -1);
+        const QVariantMap row = rows.resultDictionary();
+        EXPECT_EQ(row.size(), 7);
+        EXPECT_EQ(row["a"].toLongLong(), 4294967296);
+        EXPECT_FALSE(row["g"].isValid());
+        EXPECT_FALSE(rows.next());
+        EXPECT_FALSE(rows.lastError());
+    }
+}
+
+TEST_F(UlvoDBTest, ReportsWhatFails) {
+    UlvoDB db(path, 1);
+    db.execUpdate("CREATE TABLE t(x UNIQUE)");
+    struct Case {
+        const char* sql;
+        QVariantList arguments;
+        qint64 code;
+    };
+    const Case cases[] = {{"", {}, -2},
+                          {"INSERT INTO t VALUES(?)", {}, -2},
+                          {"INSERT INTO missing VALUES(1)", {}, SQLITE_ERROR},
+                          {"SELECT 1", {}, SQLITE_ERROR},
+                          {"INSERT INTO t VALUES(?)", {1}, 0},
+                          {"INSERT INTO t VALUES(?)", {1}, SQLITE_CONSTRAINT}};
+    for (const Case& one : cases)
+        EXPECT_EQ(codeOf(db.execUpdate(one.sql, one.arguments)), one.code) << one.sql;
+    EXPECT_EQ(codeOf(db.execQuery("SELECT * FROM missing")), SQLITE_ERROR);
+
+    EXPECT_EQ(codeOf(db.execBatchUpdate("INSERT INTO t VALUES(2); INSERT INTO t VALUES(2);")),
+              SQLITE_CONSTRAINT);
+    EXPECT_EQ(codeOf(db.execBatchUpdate("CREATE TABLE b(x); ")), SQLITE_MISUSE);
+    EXPECT_EQ(number(db, "SELECT count(*) FROM sqlite_master WHERE name = 'b'"), 0);
+    EXPECT_EQ(number(db, "SELECT count(*) FROM t"), 1);
+    EXPECT_EQ(db.execBatchUpdate("CREATE TABLE b(x);INSERT INTO b VALUES(1),(2)").changeCount, 2);
+}
+
+TEST_F(UlvoDBTest, WaitingUpdatesShareATransaction) {
+    UlvoDB db(path, 1);
+    db.execUpdate("CREATE TABLE t(x UNIQUE)");
+    auto rows = db.execQuery("SELECT 1").resultSet;
+    ASSERT_TRUE(rows.next());
+
+    std::mutex mutex;
+    std::vector<int> finished;
+    std::vector<int> failed;
+    std::counting_semaphore<3> done(0);
+    const int values[] = {7, 7, 8};
+    for (int i = 0; i < 3; ++i)
+        db.execUpdate("INSERT INTO t VALUES(?)", {values[i]}, [&, i](const UlvoDBExecResult& result) {
+            const std::lock_guard lock(mutex);
+            finished.push_back(i);
+            if (result.error)
+                failed.push_back(i);
+            done.release();
+        });
+    std::thread other([&] { EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO t VALUES(9)")), 0); });
+    EXPECT_FALSE(done.try_acquire_for(std::chrono::milliseconds(50)));
+
+    const int before = FaultyDisk::writeCount();
+    rows.close();
+    for (int i = 0; i < 3; ++i)
+        done.acquire();
+    other.join();
+    EXPECT_THAT(finished, ElementsAre(0, 1, 2));
+    EXPECT_THAT(failed, ElementsAre(1));
+    EXPECT_EQ(number(db, "SELECT count(*) FROM t"), 3);
+    EXPECT_LE(FaultyDisk::writeCount() - before, 8); // two pages, each a frame, and at most one update apart
+}
+
+TEST_F(UlvoDBTest, TransactionBelongsToItsThread) {
+    UlvoDB db(path, 1);
+    db.execUpdate("CREATE TABLE t(x)");
+    std::future<UlvoDBExecResult> stranger;
+    UlvoDBResultSet escaped;
+    const auto result = db.inTransaction([&](UlvoDB& inner, bool& rollback) {
+        inner.execUpdate("INSERT INTO t VALUES('mine')");
+        stranger =
+            std::async(std::launch::async, [&] { return db.execUpdate("INSERT INTO t VALUES('other')"); });
+        EXPECT_EQ(stranger.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+        EXPECT_EQ(codeOf(db.inTransaction([](UlvoDB&, bool&) { ADD_FAILURE(); })), -6);
+        EXPECT_EQ(number(inner, "SELECT count(*) FROM t"), 1);
+        escaped = inner.execQuery("SELECT * FROM t").resultSet;
+        EXPECT_TRUE(escaped.next());
+        rollback = true;
+    });
+    EXPECT_EQ(codeOf(result), 0);
+    EXPECT_EQ(codeOf(stranger.get()), 0);
+    EXPECT_FALSE(escaped.next());
+    auto rows = db.execQuery("SELECT x FROM t").resultSet;
+    ASSERT_TRUE(rows.next());
+    EXPECT_EQ(rows.stringForColumnIndex(0), u"other");
+    EXPECT_FALSE(rows.next());
+}
+
+TEST_F(UlvoDBTest, ReadersRunSideBySide) {
+    UlvoDB db(path, 1);
+    QFile::remove(folder.filePath("old.sqlite"));
+    EXPECT_EQ(codeOf(UlvoDB(folder.filePath("old.sqlite"), 1)
+                         .execBatchUpdate("CREATE TABLE song(x);INSERT INTO song VALUES(5)")),
+              0);
+    ASSERT_EQ(codeOf(db.execUpdate("  ATTACH ? AS old", {folder.filePath("old.sqlite")})), 0);
+    auto rows = db.execQuery("SELECT 1").resultSet;
+    ASSERT_TRUE(rows.next());
+    // On a connection of its own, which knows the attached database too.
+    EXPECT_EQ(std::async(std::launch::async, [&] { return number(db, "SELECT x FROM old.song"); }).get(), 5);
+#ifdef NDEBUG
+    EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x)")), SQLITE_MISUSE);
+#endif
+}
+
+TEST_F(UlvoDBTest, FullDiskIsNoSuccess) {
+    for (const QString& key : {u""_s, u"a key of some length"_s}) {
+        QFile::remove(path);
+        UlvoDB db(path, 1, key);
+        db.execUpdate("CREATE TABLE t(x)");
+        const auto insert = [](UlvoDB& database) {
+            return database.execUpdate("INSERT INTO t VALUES(randomblob(9000))");
+        };
+        const auto transaction = [&] {
+            return db.inTransaction([&](UlvoDB& inner, bool&) { insert(inner); });
+        };
+
+        FaultyDisk::fillUpAfter(1);
+        EXPECT_EQ(codeOf(transaction()), SQLITE_FULL);
+        EXPECT_EQ(codeOf(db.execBatchUpdate("INSERT INTO t VALUES(1)")), SQLITE_FULL);
+        EXPECT_EQ(codeOf(insert(db)), SQLITE_FULL);
+
+        auto rows = db.execQuery("SELECT 1").resultSet;
+        std::vector<std::future<UlvoDBExecResult>> waiting;
+        for (int i = 0; i < 3; ++i)
+            waiting.push_back(std::async(std::launch::async, [&] { return insert(db); }));
+        rows.close();
+        for (auto& result : waiting)
+            EXPECT_EQ(codeOf(result.get()), SQLITE_FULL);
+
+        FaultyDisk::empty();
+        EXPECT_EQ(number(db, "SELECT count(*) FROM t"), 0);
+        EXPECT_EQ(codeOf(transaction()), 0);
+        EXPECT_EQ(number(db, "SELECT count(*) FROM t"), 1);
+    }
+}
+
+TEST_F(UlvoDBTest, NewFileIsNotTakenForADeletedOne) {
+    UlvoDB old(path, 1);
+    old.execUpdate("CREATE TABLE t(x)");
+    for (const char* end : {"", "-wal", "-shm"})
+        QFile::remove(path + end);
+    {
+        UlvoDB fresh(path, 1);
+        ASSERT_EQ(codeOf(fresh.execUpdate("CREATE TABLE t(x)")), 0);
+        ASSERT_EQ(codeOf(fresh.execUpdate("INSERT INTO t VALUES(1)")), 0);
+        old = {};
+    }
+    EXPECT_EQ(number(UlvoDB(path, 1), "SELECT x FROM t"), 1);
+}
+
+TEST_F(UlvoDBTest, ManyThreadsLoseNothing) {
+    UlvoDB db(path, 1, u"a key of some length"_s);
+    db.execUpdate("CREATE TABLE t(thread, x)");
+    std::vector<std::thread> threads;
+    for (int thread = 0; thread < 8; ++thread)
+        threads.emplace_back([&db, thread] {
+            for (int i = 0; i < 100; ++i) {
+                if (i % 10 == 0)
+                    db.inTransaction([&](UlvoDB& inner, bool& rollback) {
+                        inner.execUpdate("INSERT INTO t VALUES(?, -1)", {thread});
+                        rollback = true;
+                    });
+                ASSERT_EQ(codeOf(db.execUpdate("INSERT INTO t VALUES(?, ?)", {thread, i})), 0);
+                ASSERT_EQ(number(db, u"SELECT count(*) FROM t WHERE thread = %1"_s.arg(thread)), i + 1);
+            }
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    EXPECT_EQ(number(db, "SELECT count(*) FROM t"), 800);
+}
+
+} // namespace

@@ -1,0 +1,108 @@
+#include "Listener.h"
+#include "Player.h"
+#include "SampleFiles.h"
+
+#include <algorithm>
+#include <csignal>
+#include <cstring>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+using namespace tonvale;
+using namespace std::chrono_literals;
+
+using Frame = std::array<int16_t, 2>;
+
+std::vector<Frame> framesOf(const std::string& bytes, size_t start) {
+    std::vector<Frame> frames((bytes.size() - start) / sizeof(Frame));
+    std::memcpy(frames.data(), bytes.data() + start, frames.size() * sizeof(Frame));
+    return frames;
+}
+
+// Writes down what the sound server plays.
+class Recorder {
+public:
+    Recorder() {
+        process_ = fork();
+        if (process_ == 0) {
+            execlp("parec", "parec", "-d", "test.monitor", "--format=s16le", "--rate=44100", "--channels=2",
+                   "--latency-msec=20", file_.c_str(), nullptr);
+            _exit(127);
+        }
+        // The sleeping server plays two seconds of silence first.
+        for (int i = 0; i < 500 && test::readFile(file_).empty(); ++i)
+            std::this_thread::sleep_for(10ms);
+    }
+
+    std::vector<Frame> finish() {
+        std::this_thread::sleep_for(200ms); // the server's own delay
+        kill(process_, SIGTERM);
+        waitpid(process_, nullptr, 0);
+        return framesOf(test::readFile(file_), 0);
+    }
+
+private:
+    const std::string file_ = test::scratchFolder() / "recording.raw";
+    pid_t process_ = 0;
+};
+
+void dropSilence(std::vector<Frame>& frames) {
+    std::erase(frames, Frame{0, 0});
+}
+
+TEST(PulseOutput, TheServerPlaysExactlyTheSong) {
+    const auto listener = test::Listener::make();
+    playerSetup().makeOutput = makePulseOutput;
+    // Silence first: of a stream that begins, the server's monitor misses some milliseconds.
+    const std::string song = test::soundFile("late.wav", "-af 'adelay=200|200'", 2);
+    Recorder recorder;
+    ASSERT_TRUE(listener->prepare(song));
+    listener->player->start();
+    ASSERT_TRUE(listener->waitFor(player_message::completed));
+
+    auto played = recorder.finish();
+    const std::string bytes = test::readFile(song);
+    auto expected = framesOf(bytes, bytes.find("data") + 8);
+    dropSilence(played);
+    dropSilence(expected);
+    EXPECT_EQ(played.size(), expected.size());
+    const auto [one, other] = std::ranges::mismatch(played, expected);
+    EXPECT_TRUE(one == played.end() && other == expected.end())
+        << "differs at frame " << one - played.begin();
+}
+
+TEST(PulseOutput, ThePositionFollowsTheClockAndStandsInAPause) {
+    const auto listener = test::Listener::make();
+    playerSetup().makeOutput = makePulseOutput;
+    ASSERT_TRUE(listener->prepare(test::soundFile("two.wav", "", 2)));
+    const auto begin = std::chrono::steady_clock::now();
+    listener->player->start();
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+    listener->runFor(700ms);
+    EXPECT_NEAR(double(listener->player->getPosition().value), 650, 100);
+    listener->player->pause(0);
+    listener->runFor(300ms);
+    const int64_t position = listener->player->getPosition().value;
+    listener->runFor(100ms);
+    EXPECT_EQ(listener->player->getPosition().value, position);
+    listener->player->resume(0);
+    ASSERT_TRUE(listener->waitFor(player_message::completed));
+    EXPECT_NEAR(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count(), 2.4, 0.3);
+}
+
+TEST(PulseOutput, WithoutAServerPlayingFails) {
+    const auto listener = test::Listener::make();
+    playerSetup().makeOutput = makePulseOutput;
+    const std::string server = getenv("PULSE_SERVER");
+    setenv("PULSE_SERVER", "unix:/nowhere", 1);
+    listener->player->playWithUrl(test::soundFile("two.wav", "", 2), 1);
+    EXPECT_EQ(listener->waitFor(player_message::error).value().iError0, -19);
+    EXPECT_TRUE(listener->waitFor(player_message::stopped));
+    setenv("PULSE_SERVER", server.c_str(), 1);
+    EXPECT_TRUE(listener->prepare(test::soundFile("two.wav", "", 2))); // it is back
+}
+
+} // namespace
