@@ -3,6 +3,7 @@
 #include "CodecGetters.h"
 #include "Results.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace tonvale {
@@ -86,7 +87,7 @@ int32_t AacDecoder::openRaw() {
         input.consume(bytes.size());
         return failure;
     }
-    if (form == StreamForm::adif && !frames.isComplete({bytes.data(), bytes.size()}, stream))
+    if (form == StreamForm::adif && !frames.isComplete(BitReader(bytes), stream))
         return needMoreInput;
     // A stream said to be raw whose inputs keep starting with headers isn't.
     constexpr int enoughHeaders = 3;
@@ -99,7 +100,7 @@ int32_t AacDecoder::openRaw() {
 
 int32_t AacDecoder::openAdif() {
     const auto bytes = input.unread();
-    BitReader reader(bytes.data(), bytes.size());
+    BitReader reader(bytes);
     if (const int32_t failure = readAdifHeader(reader, stream)) {
         if (failure != needMoreInput)
             input.consume(bytes.size());
@@ -132,8 +133,8 @@ int32_t AacDecoder::openAdts() {
                   : configuration == 1 ? ChannelMode::mono
                   : configuration == 2 ? ChannelMode::stereo
                                        : ChannelMode::many;
-    stream = {channelsOfConfiguration(configuration), configuration,
-              sampleRates[header.rateIndex], header.objectType};
+    stream = {channelsOfConfiguration(configuration), configuration, sampleRates[header.rateIndex],
+              header.objectType};
     packet = {header.frameLength, header.headerLength() * 8, header.blocks,
               header.protectedByCrc && header.blocks > 1};
     return ok;
@@ -142,7 +143,7 @@ int32_t AacDecoder::openAdts() {
 // Its length first, then one raw data block; the configuration came as codec header.
 int32_t AacDecoder::openLatm() {
     const auto bytes = input.unread();
-    BitReader reader(bytes.data(), bytes.size());
+    BitReader reader(bytes);
     const size_t length = readByteSum(reader) + reader.position() / 8;
     if (reader.overrun() || length > bytes.size())
         return needMoreInput;
@@ -169,7 +170,7 @@ int32_t AacDecoder::openLoas() {
     }
     if (length > bytes.size())
         return needMoreInput;
-    BitReader reader(bytes.data(), length);
+    BitReader reader(bytes.first(length));
     reader.skip(LatmReader::headerLength * 8);
     if (const int32_t failure = latm.readConfig(reader, stream)) {
         input.consume(length);
@@ -180,7 +181,7 @@ int32_t AacDecoder::openLoas() {
 }
 
 int32_t AacDecoder::decodeBlock() {
-    BitReader reader(input.unread().data(), packet.bytes);
+    BitReader reader(input.unread().first(packet.bytes));
     reader.skip(packet.position);
     size_t end = 0;
     if (form == StreamForm::loas) {

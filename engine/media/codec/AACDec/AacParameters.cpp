@@ -101,7 +101,7 @@ int32_t AacDecoder::readCodecHeader(const KWBuffer& header) {
         return badArgument;
     const std::span<const uint8_t> data(header.data,
                                         std::min(static_cast<size_t>(header.size), size_t{1024}));
-    BitReader reader(data.data(), data.size());
+    BitReader reader(data);
     if (isAdifHeader(data)) {
         const int32_t status = readAdifHeader(reader, stream);
         if (status == ok)

@@ -1,5 +1,6 @@
 #include "ChannelLayout.h"
 
+#include <algorithm>
 #include <initializer_list>
 
 namespace tonvale::aac {

@@ -61,7 +61,7 @@ void skipCoderConfig(BitReader& reader, int objectType) {
 }
 
 size_t LatmReader::frameLength(std::span<const uint8_t> bytes) {
-    BitReader reader(bytes.data(), bytes.size());
+    BitReader reader(bytes);
     if (reader.read(11) != 0x2B7)
         return 0;
     return reader.read(13) + headerLength;

@@ -1,5 +1,6 @@
 #include "MainPrediction.h"
 
+#include <algorithm>
 #include <bit>
 #include <cmath>
 

@@ -289,7 +289,7 @@ PlannedBlock twoValues(PlannedBand first, PlannedBand second) {
 
 TEST(AacTools, ScalesQuantisedValues) {
     const Bytes block = writeBlock(twoValues({11, 100, {8, 0, 0, 0}}, {11, 104, {0, 0, 0, -27}}));
-    BitReader reader(block.data(), block.size());
+    BitReader reader(block);
     reader.read(3 + 4); // element and its tag
     ChannelElement element;
     ASSERT_TRUE(readSingleChannel(reader, {bandTable(4), object_type::lowComplexity, 0}, element));

@@ -1,5 +1,7 @@
 #include "PsDecoder.h"
 
+#include <algorithm>
+
 namespace tonvale::aac {
 namespace {
 

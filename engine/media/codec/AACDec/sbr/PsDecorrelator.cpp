@@ -1,5 +1,7 @@
 #include "PsDecorrelator.h"
 
+#include <algorithm>
+
 namespace tonvale::aac {
 namespace {
 

@@ -2,6 +2,8 @@
 
 #include "SbrCodebooks.h"
 
+#include <algorithm>
+
 namespace tonvale::aac {
 namespace {
 

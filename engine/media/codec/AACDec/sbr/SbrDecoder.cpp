@@ -6,6 +6,8 @@
 #include "PsDecoder.h"
 #include "SbrHf.h"
 
+#include <algorithm>
+
 namespace tonvale::aac {
 namespace {
 
@@ -218,7 +220,7 @@ SbrDecoder::SbrDecoder() : state(std::make_unique<SbrDecoderState>()) {}
 SbrDecoder::~SbrDecoder() = default;
 
 int32_t SbrDecoder::kwSBRExtData(const SbrElement& element, std::span<const uint8_t> payload) {
-    BitReader reader(payload.data(), payload.size());
+    BitReader reader(payload);
     const unsigned type = reader.read(4);
     const int lastChannel = element.firstChannel + (element.pair ? 1 : 0);
     if ((type != sbrData && type != sbrDataWithCrc) || element.firstChannel < 0 || lastChannel >= maxChannels)

@@ -2,6 +2,7 @@
 
 #include "SlotVector.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace tonvale::aac {
