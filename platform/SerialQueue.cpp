@@ -24,6 +24,15 @@ QThreadPool& workers() {
     return pool;
 }
 
+// Lends this thread's place in the pool to another while it waits. Without that,
+// tasks that fill the pool could all wait for a queue that finds no thread to run on.
+class LentPlace {
+public:
+    LentPlace() { workers().releaseThread(); }
+    ~LentPlace() { workers().reserveThread(); }
+    Q_DISABLE_COPY(LentPlace)
+};
+
 thread_local const void* runningQueue = nullptr;
 
 } // namespace
@@ -62,6 +71,7 @@ SerialQueue::SerialQueue(const QString& name) : d(std::make_shared<Private>()) {
 SerialQueue::~SerialQueue() {
     if (runningQueue == d.get())
         return; // its last task owned it; the rest still runs
+    const LentPlace lent;
     QMutexLocker lock(&d->mutex);
     while (d->running)
         d->idle.wait(&d->mutex);
@@ -86,6 +96,7 @@ void SerialQueue::sync(const std::function<void()>& task) {
         task();
         done.release();
     });
+    const LentPlace lent;
     done.acquire();
 }
 

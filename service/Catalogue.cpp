@@ -5,24 +5,37 @@ namespace service {
 namespace {
 
 constexpr Artist artistList[] = {
-    {1, "林间电台"}, {2, "Harbour Lights"}, {3, "沈一舟"}, {4, "The Paper Moons"}};
+    {1, "七号渡口放映队"}, {2, "Ollie Vantreeve"}, {3, "沈未晴舟"}, {4, "The Quillmark Five"}};
 
-constexpr Album albumList[] = {{11, "雨后的街道", 1},     {12, "Slow Tide", 2}, {13, "远山", 3},
-                               {14, "Folded Letters", 4}, {15, "夜行列车", 1},  {16, "Northern Window", 2}};
+constexpr Album albumList[] = {{11, "雨伞收集者", 1},   {12, "Tide Table for Beginners", 2},
+                               {13, "山那边的邮差", 3}, {14, "Folded Twice", 4},
+                               {15, "夜车慢慢开", 1},   {16, "North-facing Window", 2}};
 
 // Lengths are those that make-song gives each identifier.
-constexpr Song songList[] = {{1001, "积水", 11, 48},          {1002, "伞下", 11, 56},
-                             {1003, "第三个路口", 11, 64},    {1004, "霓虹", 11, 72},
-                             {1005, "Low Water", 12, 48},     {1006, "Buoys", 12, 56},
-                             {1007, "Salt and Rope", 12, 64}, {1008, "Slow Tide", 12, 72},
-                             {1009, "远山", 13, 48},          {1010, "松风", 13, 56},
-                             {1011, "一封长信", 13, 64},      {1012, "归途", 13, 72},
-                             {1013, "Envelope", 14, 48},      {1014, "Blue Ink", 14, 56},
-                             {1015, "Postcards", 14, 64},     {1016, "Return to Sender", 14, 72},
-                             {1017, "站台", 15, 48},          {1018, "窗外的灯", 15, 56},
-                             {1019, "下一站", 15, 64},        {1020, "黎明到站", 15, 72},
-                             {1021, "Frost", 16, 48},         {1022, "Kettle Song", 16, 56},
-                             {1023, "Long Shadows", 16, 64},  {1024, "Northern Window", 16, 72}};
+constexpr Song songList[] = {{1001, "积水里的鞋", 11, 48},
+                             {1002, "伞骨第七根", 11, 56},
+                             {1003, "第三个路口右转", 11, 64},
+                             {1004, "霓虹说明书", 11, 72},
+                             {1005, "Low Water Etiquette", 12, 48},
+                             {1006, "Eleven Buoys", 12, 56},
+                             {1007, "Salt, Rope, Repeat", 12, 64},
+                             {1008, "Tide Table for Beginners", 12, 72},
+                             {1009, "山那边的邮差", 13, 48},
+                             {1010, "松针电报", 13, 56},
+                             {1011, "写了一半的长信", 13, 64},
+                             {1012, "归途少一站", 13, 72},
+                             {1013, "Envelope No. 9", 14, 48},
+                             {1014, "Ink the Colour of Tuesday", 14, 56},
+                             {1015, "Postcards from the Pantry", 14, 64},
+                             {1016, "Sender Unknown, Try Next Door", 14, 72},
+                             {1017, "四号站台的猫", 15, 48},
+                             {1018, "窗外第九盏灯", 15, 56},
+                             {1019, "下一站没有名字", 15, 64},
+                             {1020, "黎明提前到站", 15, 72},
+                             {1021, "Frost on the Teaspoons", 16, 48},
+                             {1022, "Kettle in B Flat", 16, 56},
+                             {1023, "Long Shadows, Short People", 16, 64},
+                             {1024, "North-facing Window", 16, 72}};
 
 } // namespace
 

@@ -155,6 +155,7 @@ void DevelopmentService::addRoutes() {
         else
             send(request, response, picture, "image/jpeg");
     });
+    m_server.Get("/pc", [](const auto&, auto&) {}); // the usage ping; the log of requests keeps it
     m_server.Get("/images/album/default.png", [this](const auto& request, auto& response) {
         send(request, response, drawPicture("default@300w_300h_"), "image/jpeg");
     });

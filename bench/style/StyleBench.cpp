@@ -31,7 +31,7 @@ void wait(int milliseconds) {
 QWidget* widget(int i) {
     switch (i % 4) {
     case 0:
-        return new LQPrimaryLabel(QStringLiteral("夜空中最亮的星"));
+        return new LQPrimaryLabel(QStringLiteral("窗外第九盏灯"));
     case 1:
         return new LQSecondaryLinkLabel(QStringLiteral("Artist"));
     case 2:

@@ -42,8 +42,8 @@ public:
 };
 
 void fill(LQTableView& table, int rows) {
-    static const QString titles[] = {QStringLiteral("夜曲"), QStringLiteral("Evening Song"),
-                                     QStringLiteral("Пісня"), QStringLiteral("晴天 (Live)")};
+    static const QString titles[] = {QStringLiteral("松针电报"), QStringLiteral("Kettle in B Flat"),
+                                     QStringLiteral("Пісня"), QStringLiteral("霓虹说明书 (Live)")};
     table.registerCell<SongCell>("song");
     table.setDataSource(&table, {
                                     .numberOfRowsInSection = [rows](int) { return rows / 10; },
@@ -106,7 +106,7 @@ int main(int argc, char** argv) {
     LQStyle::currentStyle();
     QStringList texts;
     for (int i = 0; i < rows; ++i)
-        texts << QStringLiteral("夜曲");
+        texts << QStringLiteral("松针电报");
     QStringListModel model(texts);
     for (const int step : {9, 72, 700}) {
         measure<LQTableView>("LQTableView", rows, step, [&](LQTableView& table) { fill(table, rows); });

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <latch>
 #include <numeric>
 #include <vector>
 
@@ -28,4 +29,18 @@ TEST(SerialQueue, SyncWaitsAndMayBeCalledFromWithin) {
         queue.sync([&] { ++steps; });
     });
     EXPECT_EQ(steps, 2);
+}
+
+TEST(SerialQueue, ServesMoreWaitingWorkersThanThePoolHasThreads) {
+    constexpr int workers = 200;
+    SerialQueue queue(QStringLiteral("test"));
+    std::latch finished(workers);
+    int served = 0;
+    for (int i = 0; i < workers; ++i)
+        platform::runInBackground([&] {
+            queue.sync([&] { ++served; });
+            finished.count_down();
+        });
+    finished.wait();
+    EXPECT_EQ(served, workers);
 }

@@ -74,4 +74,14 @@ struct LQTextStyle {
 
     // Of the current style at this moment.
     static std::optional<LQTextStyle> styleNamed(const QString& name);
+
+    // Gives a view what the name holds of the two.
+    template <class View>
+    static void apply(const QString& name, View& view, void (View::*setColor)(const QColor&)) {
+        const auto style = styleNamed(name);
+        if (style && style->font)
+            view.setFont(*style->font);
+        if (style && style->foregroundColor.isValid())
+            (view.*setColor)(style->foregroundColor);
+    }
 };

@@ -2,6 +2,7 @@
 
 #include <QPointer>
 #include <functional>
+#include <memory>
 #include <utility>
 
 // Holds what a view's owner answers: a struct of functions, each of which may
@@ -12,19 +13,17 @@ class LQDelegateSlot {
 public:
     void set(const QObject* owner, Functions functions) {
         speaksFor = owner;
-        answers = std::move(functions);
+        answers = std::make_shared<const Functions>(std::move(functions));
     }
 
-    const Functions* operator->() const {
-        static const Functions none;
-        return speaksFor ? &answers : &none;
-    }
+    const Functions* operator->() const { return current().get(); }
 
     // Calls one of the functions, if there is one. The view and this slot may
     // be destroyed by it.
     template <class... Parameters, class... Arguments>
     void tell(std::function<void(Parameters...)> Functions::*which, Arguments&&... arguments) const {
-        if (const auto function = (*this).operator->()->*which)
+        const auto functions = current();
+        if (const auto& function = *functions.*which)
             function(std::forward<Arguments>(arguments)...);
     }
 
@@ -32,12 +31,18 @@ public:
     template <class Answer, class... Parameters, class... Arguments>
     Answer ask(std::type_identity_t<Answer> otherwise, std::function<Answer(Parameters...)> Functions::*which,
                Arguments&&... arguments) const {
-        if (const auto function = (*this).operator->()->*which)
+        const auto functions = current();
+        if (const auto& function = *functions.*which)
             return function(std::forward<Arguments>(arguments)...);
         return otherwise;
     }
 
 private:
+    const std::shared_ptr<const Functions>& current() const {
+        static const auto none = std::make_shared<const Functions>();
+        return speaksFor ? answers : none;
+    }
+
     QPointer<const QObject> speaksFor;
-    Functions answers;
+    std::shared_ptr<const Functions> answers;
 };

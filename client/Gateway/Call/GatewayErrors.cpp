@@ -84,9 +84,18 @@ constexpr const char* innerCodes[] = {
     "FAIL_SYS_HTTP_RESULT_FIELDMISSED",
 };
 
-// Codes that the client gives by itself.
+// Codes that the client gives by itself. Those with "IOS_SYS_" are an older
+// client's names for the same failures: nothing gives them any more, and a
+// service that answers with one speaks for itself.
 const QHash<QString, Mapping>& localMappings() {
     static const QHash<QString, Mapping> mappings = {
+        {QStringLiteral("IOS_SYS_NO_NETWORK"), {QStringLiteral("IEC10000"), networkFailed}},
+        {QStringLiteral("IOS_SYS_NETWORK_ERROR"), {QStringLiteral("IEC10001"), networkFailed}},
+        {QStringLiteral("IOS_SYS_NETWORK_ERROR_DRUMO"), {QStringLiteral("IEC10002"), networkFailed}},
+        {QStringLiteral("IOS_SYS_API_FLOW_LIMIT_LOCKED"), {QStringLiteral("IEC20000"), overloaded}},
+        {QStringLiteral("IOS_SYS_API_41X_ANTI_ATTACK"), {QStringLiteral("IEC20001"), overloaded}},
+        {QStringLiteral("IOS_SYS_JSONDATA_BLANK"), {QStringLiteral("IEC30000"), serviceFailed}},
+        {QStringLiteral("IOS_SYS_JSONDATA_PARSE_ERROR"), {QStringLiteral("IEC30001"), serviceFailed}},
         {QStringLiteral("vnsdk request not network"), {QStringLiteral("IEC10000"), networkFailed}},
         {QStringLiteral("vnsdk request timeout"), {QStringLiteral("IEC10001"), networkFailed}},
         {QStringLiteral("FAIL_DRUMO"), {QStringLiteral("IEC10002"), networkFailed}},
@@ -118,7 +127,8 @@ const QHash<QString, Mapping>& mappings() {
 // Failures of the system, as against an API that says no.
 bool isSystemCode(const QString& code) {
     return code.startsWith(u"FAIL_SYS_") || code.startsWith(u"SYSTEM_ERROR") ||
-           code.startsWith(u"UNKNOWN_FAIL_CODE") || localMappings().contains(code);
+           code.startsWith(u"UNKNOWN_FAIL_CODE") ||
+           (localMappings().contains(code) && !code.startsWith(u"IOS_SYS_"));
 }
 
 } // namespace

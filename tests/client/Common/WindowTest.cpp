@@ -175,13 +175,33 @@ TEST_F(WindowTest, AnAnimatedWindowClosesAfterItsDismissal) {
     EXPECT_THAT(order, ElementsAre("present", "dismiss"));
 }
 
+QWidget* toast() {
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (window->isVisible() && qobject_cast<LQWindow*>(window) && !window->isModal())
+            return window;
+    return nullptr;
+}
+
+TEST_F(WindowTest, AMessageOutlivesTheDialogThatItComesFrom) {
+    for (const bool afterClosing : {true, false}) {
+        LQWindow dialog(LQWindow::Modal);
+        dialog.setContentView(sizedView());
+        whenModal([&] {
+            ASSERT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == &dialog; }));
+            if (afterClosing)
+                dialog.close();
+            LQToast::show("登录成功", 0.4);
+            dialog.close();
+        });
+        dialog.show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&main));
+        ASSERT_TRUE(toast()) << afterClosing;
+        EXPECT_EQ(static_cast<LQWindow*>(toast())->parentWindow(), &main) << afterClosing;
+        ASSERT_TRUE(QTest::qWaitFor([] { return !toast(); }));
+    }
+}
+
 TEST_F(WindowTest, ANewToastReplacesTheOldOneAndItsTime) {
-    const auto toast = []() -> QWidget* {
-        for (QWidget* const window : QApplication::topLevelWidgets())
-            if (window->isVisible() && qobject_cast<LQWindow*>(window))
-                return window;
-        return nullptr;
-    };
     QElapsedTimer time;
     time.start();
     LQToast::show("已添加到我喜欢", 0.5);

@@ -36,7 +36,7 @@ TEST_F(LQHTTPManagerTest, ReachesTheMusic) {
     call(lists + "addsongs", {{"listId", list}, {"songIds", QVariantList{1002, 1009}}});
     const auto songs = call(lists + "getcollectsongs", {{"listId", list}}).data->toMap()["songs"].toList();
     ASSERT_EQ(songs.size(), 2);
-    EXPECT_EQ(songs[1].toMap()["songName"], "远山");
+    EXPECT_EQ(songs[1].toMap()["songName"], "山那边的邮差");
 }
 
 TEST_F(LQHTTPManagerTest, AnswersWithoutDataGiveNone) {
@@ -99,6 +99,7 @@ TEST_F(LQHTTPManagerTest, TellsFailuresApart) {
         {"UNKNOWN_FAIL_CODE", "WEXOERROR", -900000, "服务竟然出错了", "200ES40000"},
         {"FAIL_SYS_X", "WEXOERROR", -900000, "服务竟然出错了", "200EO000000"},
         {"NO_SONG", "WEXOBIZERROR", -900001, "没有", ""},
+        {"IOS_SYS_NO_NETWORK", "WEXOBIZERROR", -900001, "没有", ""},
     };
     for (const auto& [answered, domain, code, message, mapping] : cases) {
         gateway.answerNext("a.b", GatewayAnswer::failure(answered, "没有"));

@@ -36,14 +36,14 @@ Q_DECLARE_METATYPE(Song)
 
 TEST(Archive, GivesBackWhatItTook) {
     registerSong();
-    const QVariantMap value{{QStringLiteral("song"), QVariant::fromValue(Song{QStringLiteral("夜曲"), 226})},
+    const QVariantMap value{{QStringLiteral("song"), QVariant::fromValue(Song{QStringLiteral("伞骨第七根"), 226})},
                             {QStringLiteral("list"), QVariantList{1, -2.5, true, QStringLiteral("x"),
                                                                   QByteArray("\0y", 2), QVariant()}},
                             {QStringLiteral("when"), QDateTime::fromSecsSinceEpoch(1500000000, Qt::UTC)}};
     const auto decoded = archive::decode(archive::encode(value));
     ASSERT_TRUE(decoded);
     const auto map = decoded->toMap();
-    EXPECT_EQ(map[QStringLiteral("song")].value<Song>(), (Song{QStringLiteral("夜曲"), 226}));
+    EXPECT_EQ(map[QStringLiteral("song")].value<Song>(), (Song{QStringLiteral("伞骨第七根"), 226}));
     EXPECT_EQ(map[QStringLiteral("list")], value[QStringLiteral("list")]);
     EXPECT_EQ(map[QStringLiteral("when")], value[QStringLiteral("when")]);
 }

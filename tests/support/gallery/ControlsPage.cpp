@@ -58,7 +58,7 @@ const GalleryPage controls("controls", [](GalleryRows& rows) {
     progress->start();
     progress->pause();
     rows.add("Progress", {sized(300, 3, progress)});
-    rows.add("Search", {searchField({}), searchField("周杰伦 Jay Chou, the long list of everything")});
+    rows.add("Search", {searchField({}), searchField("沈未晴舟 and a long list of everything else")});
     rows.add("Drop-down list", {dropDown(), disabled(dropDown())});
     auto* const segments = new LQSegmentedControl;
     for (const char* title : {"音效", "均衡器", "Environment"})

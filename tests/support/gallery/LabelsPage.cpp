@@ -18,7 +18,7 @@ const GalleryPage labels("labels", [](GalleryRows& rows) {
              {styled("FSB14", "半粗体 Semibold"), styled("FSB16", "半粗体 Semibold"),
               styled("FB16", "粗体 Bold"), styled("FB24", "粗体 Bold"), styled("FB36", "发现")});
     rows.add("Primary, secondary",
-             {new LQPrimaryLabel("夜空中最亮的星 Brightest Star"), new LQSecondaryLabel("逃跑计划 · 世界")});
+             {new LQPrimaryLabel("窗外第九盏灯 Ninth Lamp"), new LQSecondaryLabel("沈未晴舟 · 夜车慢慢开")});
     rows.add("Links",
              {new LQPrimaryLinkLabel("歌手 Artist"), hovered(new LQPrimaryLinkLabel("歌手 Artist")),
               new LQSecondaryLinkLabel("专辑 Album"), new LQTertiaryLinkLabel("忘记密码？"),
@@ -32,7 +32,7 @@ const GalleryPage labels("labels", [](GalleryRows& rows) {
     rows.add("Wrapped", {sized(300, 40, wrapped)});
     auto* const found = new LQPrimaryLabel;
     found->setAttributedStringValue(
-        LQAttributedString("周杰伦 — 晴天").addColor(LQStyle::currentStyle()->CA0, 0, 3));
+        LQAttributedString("沈未晴舟 — 松针电报").addColor(LQStyle::currentStyle()->CA0, 0, 4));
     auto* const centred = new LQPrimaryLabel("居中 centred");
     centred->setAlignment(Qt::AlignCenter);
     centred->setBackgroundColor(LQStyle::currentStyle()->CC3);

@@ -37,12 +37,9 @@ private:
 };
 
 LQTableView* makeTable() {
-    static const char* const songs[] = {"夜曲",
-                                        "Evening Song",
-                                        "晴天 (Live at 台北小巨蛋 2019, 含未收录曲目)",
-                                        "Пісня про рушник",
-                                        "七里香",
-                                        "Für Elise – Klavierstück a-Moll WoO 59"};
+    static const char* const songs[] = {
+        "伞骨第七根",       "Kettle in B Flat", "霓虹说明书 (Live at 七号渡口, 含未收录曲目 😀)",
+        "Пісня про чайник", "积水里的鞋",       "Über den Zaun – Klavierstück in drei Sätzen"};
     auto* const table = new LQTableView;
     table->setAccessibleName("Songs");
     table->registerCell<SongCell>("song");

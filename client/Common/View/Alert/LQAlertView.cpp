@@ -14,6 +14,7 @@ namespace {
 constexpr int sideMargin = 40;
 constexpr int buttonHeight = 48;
 constexpr int aboveButtons = 30;
+constexpr int screenMargin = 24;
 
 } // namespace
 
@@ -46,6 +47,8 @@ LQAlertView::LQAlertView(const Content& c, QWidget* b) : content(c), body(b) {
     const int bodyHeight = size.height() - bodyTop() - sideMargin - buttonHeight - aboveButtons;
     if (body->hasHeightForWidth())
         size.rheight() += std::max(0, body->heightForWidth(size.width() - 2 * sideMargin) - bodyHeight);
+    // A text longer than the screen is cut; the buttons have to stay in reach.
+    size.setHeight(std::min(size.height(), screen()->availableGeometry().height() - 2 * screenMargin));
     resize(size);
 }
 

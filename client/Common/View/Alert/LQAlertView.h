@@ -25,7 +25,7 @@ public:
         QSize size{440, 374};
     };
 
-    // Takes the body over. The alert grows when the body needs more height than it has.
+    // Takes the body over. The alert grows when the body needs more height than it has, up to the screen.
     LQAlertView(const Content& content, QWidget* body);
 
 protected:

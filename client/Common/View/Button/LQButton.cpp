@@ -92,13 +92,7 @@ void LQButton::setCornerRadius(double points) {
 }
 
 void LQButton::setTitleStyle(const QString& name) {
-    const auto style = LQTextStyle::styleNamed(name);
-    if (!style)
-        return;
-    if (style->font)
-        setFont(*style->font);
-    if (style->foregroundColor.isValid())
-        setTitleColor(style->foregroundColor);
+    LQTextStyle::apply(name, *this, &LQButton::setTitleColor);
 }
 
 void LQButton::setHoverTitleColorName(const QString& key) {

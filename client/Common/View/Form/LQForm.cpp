@@ -189,16 +189,24 @@ void LQForm::focus() {
 }
 
 bool LQForm::focusNextPrevChild(bool next) {
-    const int from = focusedInput();
-    const int count = int(inputs.size());
-    for (int step = 1; from >= 0 && step <= count; ++step) {
-        QWidget* view = inputs[size_t((from + (next ? step : count - step)) % count)].view;
-        if (view && view->isEnabled() && view->isVisible()) {
-            view->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
-            return true;
-        }
-    }
-    return QWidget::focusNextPrevChild(next);
+    const auto takesPart = [this](const QWidget* view) {
+        if (!(view->focusPolicy() & Qt::TabFocus) || view->focusProxy() || !view->isEnabled() ||
+            !view->isVisibleTo(this))
+            return false;
+        const QWidget* form = view;
+        while (form && !qobject_cast<const LQForm*>(form))
+            form = form->parentWidget();
+        return form == this; // and not a form within this one
+    };
+    QWidget* const from = focusWidget();
+    if (!from || !isAncestorOf(from))
+        return QWidget::focusNextPrevChild(next);
+    QWidget* to = from;
+    do
+        to = next ? to->nextInFocusChain() : to->previousInFocusChain();
+    while (to != from && !takesPart(to));
+    to->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    return true;
 }
 
 void LQForm::keyPressEvent(QKeyEvent* event) {

@@ -33,8 +33,8 @@ struct LQFormDelegate {
 
 // Holds inputs and one LQSubmitButton, at any depth. Each time the form shows
 // it looks for them anew; an input added later waits for that. The button is
-// enabled while every input passes. Return submits, Tab goes round the inputs,
-// radios of one name exclude each other.
+// enabled while every input passes. Return submits, Tab goes round all that the
+// form holds, radios of one name exclude each other.
 class LQForm : public QWidget {
     Q_OBJECT
 public:

@@ -1,18 +1,11 @@
 #include "LQInput.h"
 
-#include "NotificationCenter.h"
 #include "Style/LQStyle.h"
 #include "View/Text/LineEdit.h"
 
-#include <QPainter>
-
-LQInput::LQInput(QWidget* parent) : QWidget(parent), field(new LineEdit(this)) {
-    const auto style = LQStyle::currentStyle();
-    colors = {style->CB0, style->isNight ? style->CB4 : style->CW0, style->isNight ? style->CL2 : style->CB2,
-              style->CA0};
-    field->setTextColor(colors.text);
-    field->setCaretColor(colors.tint);
-    field->setPlaceholderColor(style->CB1);
+LQInput::LQInput(QWidget* parent) : LQTextBox(parent), field(new LineEdit(this)) {
+    colorText();
+    field->setPlaceholderColor(LQStyle::currentStyle()->CB1);
     setFocusProxy(field);
     setFocusPolicy(Qt::StrongFocus);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
@@ -20,10 +13,6 @@ LQInput::LQInput(QWidget* parent) : QWidget(parent), field(new LineEdit(this)) {
     connect(field, &LineEdit::editingBegan, this, [this] { post(LQInputDidBeginEditingNotification); });
     connect(field, &LineEdit::editingEnded, this, [this] { post(LQInputDidEndEditingNotification); });
     connect(field, &QLineEdit::textChanged, this, [this] { post(LQInputValueDidChangeNotification); });
-}
-
-void LQInput::post(const QString& notification) {
-    platform::NotificationCenter::defaultCenter().post(notification, this);
 }
 
 void LQInput::setType(const QString& type) {
@@ -53,38 +42,9 @@ void LQInput::setPlaceholder(const QString& text) {
         field->setAccessibleName(text);
 }
 
-void LQInput::setTextColor(const QColor& color) {
-    markCustomized("textColor");
-    colors.text = color;
-    field->setTextColor(color);
-}
-
-void LQInput::setBackgroundColor(const QColor& color) {
-    markCustomized("backgroundColor");
-    colors.background = color;
-    update();
-}
-
-void LQInput::setBorderColor(const QColor& color) {
-    markCustomized("borderColor");
-    colors.border = color;
-    update();
-}
-
-void LQInput::setTintColor(const QColor& color) {
-    markCustomized("tintColor");
-    colors.tint = color;
-    field->setCaretColor(color);
-}
-
-void LQInput::setBorderWidth(double width) {
-    borderWidth = width;
-    update();
-}
-
-void LQInput::setCornerRadius(double radius) {
-    cornerRadius = radius;
-    update();
+void LQInput::colorText() {
+    field->setTextColor(textColor());
+    field->setCaretColor(tintColor());
 }
 
 void LQInput::setCaretLeading(int points) {
@@ -122,14 +82,4 @@ void LQInput::layoutSubviews() {
 void LQInput::mousePressEvent(QMouseEvent*) {
     // The box around the text is part of the field.
     field->setFocus(Qt::MouseFocusReason);
-}
-
-void LQInput::paintEvent(QPaintEvent*) {
-    QPainter painter(this);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(borderWidth > 0 ? QPen(colors.border, borderWidth) : QPen(Qt::NoPen));
-    painter.setBrush(colors.background);
-    const double inset = borderWidth / 2;
-    painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), cornerRadius,
-                            cornerRadius);
 }

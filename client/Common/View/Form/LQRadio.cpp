@@ -46,13 +46,7 @@ void LQChoice<Button>::setTitleColor(const QColor& color) {
 
 template <class Button>
 void LQChoice<Button>::setTitleStyle(const QString& name) {
-    const auto style = LQTextStyle::styleNamed(name);
-    if (!style)
-        return;
-    if (style->font)
-        this->setFont(*style->font);
-    if (style->foregroundColor.isValid())
-        setTitleColor(style->foregroundColor);
+    LQTextStyle::apply(name, *this, &LQChoice::setTitleColor);
 }
 
 template <class Button>

@@ -1,12 +1,10 @@
 #include "LQTextView.h"
 
-#include "NotificationCenter.h"
 #include "Style/LQStyle.h"
 #include "View/Scroll/LQScroller.h"
 #include "View/Text/Caret.h"
 
 #include <QFocusEvent>
-#include <QPainter>
 #include <QSignalBlocker>
 #include <QTextEdit>
 
@@ -16,10 +14,12 @@ public:
     explicit TextEdit(QWidget* parent) : QTextEdit(parent), caret(new Caret(viewport())) {
         setCursorWidth(0);
         setAcceptRichText(false);
-        connect(this, &QTextEdit::cursorPositionChanged, caret, [this] {
+        const auto showCaret = [this] {
             if (hasFocus())
                 caret->show();
-        });
+        };
+        connect(this, &QTextEdit::cursorPositionChanged, caret, showCaret);
+        connect(this, &QTextEdit::selectionChanged, caret, showCaret);
     }
     Caret* const caret;
 
@@ -39,22 +39,15 @@ protected:
     }
 };
 
-LQTextView::LQTextView(QWidget* parent) : QWidget(parent), edit(new TextEdit(this)) {
-    const auto style = LQStyle::currentStyle();
-    colors = {style->CB0, style->isNight ? style->CB4 : style->CW0, style->isNight ? style->CL2 : style->CB2,
-              style->CA0};
+LQTextView::LQTextView(QWidget* parent) : LQTextBox(parent), edit(new TextEdit(this)) {
     edit->setFrameShape(QFrame::NoFrame);
-    edit->setFont(style->F12);
+    edit->setFont(LQStyle::currentStyle()->F12);
     edit->document()->setDocumentMargin(2);
     edit->installEventFilter(this);
     new LQScroller(edit);
     setFocusProxy(edit);
     colorText();
     connect(edit, &QTextEdit::textChanged, this, [this] { post(LQInputValueDidChangeNotification); });
-}
-
-void LQTextView::post(const QString& notification) {
-    platform::NotificationCenter::defaultCenter().post(notification, this);
 }
 
 QString LQTextView::text() const {
@@ -72,40 +65,16 @@ void LQTextView::setPlaceholder(const QString& text) {
 }
 
 void LQTextView::colorText() {
-    edit->caret->setColor(colors.tint);
+    edit->caret->setColor(tintColor());
     QPalette palette = edit->palette();
     palette.setColor(QPalette::Base, Qt::transparent);
-    palette.setColor(QPalette::Text, colors.text);
+    palette.setColor(QPalette::Text, textColor());
     palette.setColor(QPalette::PlaceholderText, LQStyle::currentStyle()->CB1);
-    QColor selection = colors.tint;
+    QColor selection = tintColor();
     selection.setAlphaF(0.25f);
     palette.setColor(QPalette::Highlight, selection);
-    palette.setColor(QPalette::HighlightedText, colors.text);
+    palette.setColor(QPalette::HighlightedText, textColor());
     edit->setPalette(palette);
-}
-
-void LQTextView::setTextColor(const QColor& color) {
-    markCustomized("textColor");
-    colors.text = color;
-    colorText();
-}
-
-void LQTextView::setBackgroundColor(const QColor& color) {
-    markCustomized("backgroundColor");
-    colors.background = color;
-    update();
-}
-
-void LQTextView::setBorderColor(const QColor& color) {
-    markCustomized("borderColor");
-    colors.border = color;
-    update();
-}
-
-void LQTextView::setTintColor(const QColor& color) {
-    markCustomized("tintColor");
-    colors.tint = color;
-    colorText();
 }
 
 QSize LQTextView::sizeHint() const {
@@ -114,14 +83,6 @@ QSize LQTextView::sizeHint() const {
 
 void LQTextView::resizeEvent(QResizeEvent*) {
     edit->setGeometry(rect().adjusted(8, 8, -8, -8));
-}
-
-void LQTextView::paintEvent(QPaintEvent*) {
-    QPainter painter(this);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(colors.border);
-    painter.setBrush(colors.background);
-    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 2, 2);
 }
 
 bool LQTextView::eventFilter(QObject*, QEvent* event) {

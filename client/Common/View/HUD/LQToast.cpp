@@ -32,9 +32,12 @@ public:
         label.setAlignment(Qt::AlignCenter);
     }
 
-    void setMessage(const QString& message, int widest) {
+    void setMessage(const QString& message) {
         label.setText(message);
         setAccessibleName(message);
+    }
+
+    void fit(int widest) {
         resize(std::min(label.sizeHint().width() + 2 + 2 * side, widest), toastHeight);
         box.setGeometry(0, boxTop, width(), toastHeight - boxTop);
         label.setGeometry(side, 0, width() - 2 * side, box.height());
@@ -72,33 +75,61 @@ public:
         window.setContentView(view);
         closing.setSingleShot(true);
         closing.setTimerType(Qt::PreciseTimer);
-        connect(&closing, &QTimer::timeout, this, [this] {
-            window.hide();
-            window.setParentWindow(nullptr);
-        });
+        connect(&closing, &QTimer::timeout, this, &Toast::detach);
     }
 
     void show(const QString& message, double seconds) {
-        if (!window.parentWindow()) {
-            QWidget* const key = LQWindow::keyWindow();
-            if (!key)
-                return;
-            window.setParentWindow(key);
-        }
+        view->setMessage(message);
+        if (appear())
+            closing.start(int(seconds * 1000));
+    }
+
+protected:
+    // A dialog says how it ended and closes: the message stays for whoever is next.
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        if (event->type() == QEvent::Hide && !event->spontaneous() && watched == window.parentWindow())
+            QTimer::singleShot(0, this, [this] {
+                if (!closing.isActive())
+                    return;
+                detach();
+                appear();
+            });
+        return false;
+    }
+
+private:
+    bool appear() {
+        // Over a dialog that has opened since the last message, not below it.
+        if (QWidget* const key = LQWindow::keyWindow(); key && key != window.parentWindow())
+            attachTo(key);
+        if (!window.parentWindow())
+            return false;
         QWidget* reference = window.parentWindow();
         while (const auto* child = qobject_cast<LQWindow*>(reference)) {
             if (!child->parentWindow())
                 break;
             reference = child->parentWindow();
         }
-        view->setMessage(message, reference->screen()->availableGeometry().width());
+        view->fit(reference->screen()->availableGeometry().width());
         window.resize(view->size());
         window.centerOn(reference);
         static_cast<QWidget&>(window).show();
-        closing.start(int(seconds * 1000));
+        return true;
     }
 
-private:
+    void attachTo(QWidget* parent) {
+        if (QWidget* const before = window.parentWindow())
+            before->removeEventFilter(this);
+        window.setParentWindow(parent);
+        if (parent)
+            parent->installEventFilter(this);
+    }
+
+    void detach() {
+        window.hide();
+        attachTo(nullptr);
+    }
+
     ToastView* view = new ToastView;
     ToastWindow window;
     QTimer closing;

@@ -42,8 +42,8 @@ void LQImageLoader::load(QObject* owner, const QUrl& url, Completion completion)
     download.waiters.append({owner, std::move(completion)});
     if (download.waiters.size() > 1)
         return;
-    if (memory.contains(url))
-        platform::runOnMainThread([this, url] { finish(url, cachedImage(url)); });
+    if (const QImage known = cachedImage(url); !known.isNull())
+        platform::runOnMainThread([this, url, known] { finish(url, known); });
     else
         start(url);
 }

@@ -49,13 +49,7 @@ void LQLabel::setTextColor(const QColor& color) {
 }
 
 void LQLabel::setTextStyle(const QString& name) {
-    const auto style = LQTextStyle::styleNamed(name);
-    if (!style)
-        return;
-    if (style->font)
-        setFont(*style->font);
-    if (style->foregroundColor.isValid())
-        setTextColor(style->foregroundColor);
+    LQTextStyle::apply(name, *this, &LQLabel::setTextColor);
 }
 
 void LQLabel::setBackgroundColor(const QColor& color) {
@@ -139,28 +133,30 @@ int LQLabel::heightForWidth(int width) const {
     return int(std::ceil(layOut(layout, width, QWIDGETSIZE_MAX).height())) + insets.top() + insets.bottom();
 }
 
-void LQLabel::paintEvent(QPaintEvent*) {
-    QPainter painter(this);
-    if (background.isValid())
-        painter.fillRect(rect(), background);
-    LQAttributedString shown = shownText();
-    if (shown.text.isEmpty())
+// Shaping text costs far more than drawing it, and a label that scrolls past is
+// drawn again with every frame.
+void LQLabel::layOutShown(const LQAttributedString& shown) {
+    Look look{shown, font(), size(), alignment(), wordWrap(), elideMode, devicePixelRatioF()};
+    if (look == drawn.look)
         return;
-    shown.text.replace(u'\n', QChar::LineSeparator);
-    painter.setPen(shownColor());
-
-    QTextLayout layout(shown.text, font());
+    drawn.look = std::move(look);
+    QTextLayout& layout = drawn.layout;
+    const QString text = QString(shown.text).replace(u'\n', QChar::LineSeparator);
+    layout.clearLayout();
+    layout.setFont(font());
+    layout.setText(text);
     layout.setFormats(shown.formats);
     QSizeF size = layOut(layout, width(), height());
     const QTextLine last = layout.lineAt(layout.lineCount() - 1);
     const bool cut =
-        last.textStart() + last.textLength() < shown.text.size() || last.naturalTextWidth() > width() + 0.5;
+        last.textStart() + last.textLength() < text.size() || last.naturalTextWidth() > width() + 0.5;
     if (cut && elideMode != Qt::ElideNone) {
         // What is left of the text from the last line on, shortened to that line.
-        const QString rest = QString(shown.text.mid(last.textStart())).replace(QChar::LineSeparator, u' ');
+        const QString rest = text.mid(last.textStart()).replace(QChar::LineSeparator, u' ');
         const QString elided = QFontMetricsF(font()).elidedText(rest, elideMode, width());
+        const QString whole = text.left(last.textStart()) + elided;
         layout.clearLayout();
-        layout.setText(shown.text.left(last.textStart()) + elided);
+        layout.setText(whole);
         size = layOut(layout, width(), height());
     }
     double top = 0;
@@ -170,5 +166,17 @@ void LQLabel::paintEvent(QPaintEvent*) {
         top = height() - size.height();
     // Text on half pixels looks smeared.
     const double scale = devicePixelRatioF();
-    layout.draw(&painter, {0, std::round(top * scale) / scale});
+    layout.setPosition({0, std::round(top * scale) / scale});
+}
+
+void LQLabel::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    if (background.isValid())
+        painter.fillRect(rect(), background);
+    const LQAttributedString shown = shownText();
+    if (shown.text.isEmpty())
+        return;
+    layOutShown(shown);
+    painter.setPen(shownColor());
+    drawn.layout.draw(&painter, {});
 }

@@ -64,7 +64,24 @@ protected:
     virtual QColor shownColor() const;
 
 private:
+    // All that the place of each letter depends on.
+    struct Look {
+        LQAttributedString text;
+        QFont font;
+        QSize size;
+        Qt::Alignment alignment;
+        bool wraps = false;
+        Qt::TextElideMode elideMode = Qt::ElideRight;
+        double scale = 0;
+        bool operator==(const Look&) const = default;
+    };
     QSizeF layOut(QTextLayout& layout, double width, double height) const;
+    void layOutShown(const LQAttributedString& shown);
+
+    struct {
+        Look look;
+        QTextLayout layout;
+    } drawn;
 
     LQAttributedString normalText;
     LQAttributedString highlightedText;

@@ -31,15 +31,23 @@ bool LQMenu::event(QEvent* event) {
     case QEvent::Leave:
     case QEvent::Show:
     case QEvent::Timer:
-        for (QAction* const action : actions())
-            if (auto* const item = qobject_cast<QWidgetAction*>(action))
-                if (auto* const row = qobject_cast<LQMenuRow*>(item->defaultWidget()))
-                    row->refresh(*action, action == activeAction());
+        refreshRows();
+        // A key that opens a submenu goes on to its first item.
+        if (const QAction* const current = activeAction())
+            if (auto* const submenu = qobject_cast<LQMenu*>(current->menu()); submenu && submenu->isVisible())
+                submenu->refreshRows();
         break;
     default:
         break;
     }
     return handled;
+}
+
+void LQMenu::refreshRows() {
+    for (QAction* const action : actions())
+        if (auto* const item = qobject_cast<QWidgetAction*>(action))
+            if (auto* const row = qobject_cast<LQMenuRow*>(item->defaultWidget()))
+                row->refresh(*action, action == activeAction());
 }
 
 void LQMenu::resizeEvent(QResizeEvent* event) {

@@ -10,15 +10,20 @@
 //     LQMenu menu;
 //     menu.addAction(LQSystemMenuView::itemWithTitle("Play next", "menu-next", [=] { ... }));
 //     menu.exec(QCursor::pos());
-class LQMenu : public QMenu {
+class LQMenu : public QMenu, public LQStyledView {
     Q_OBJECT
 public:
     explicit LQMenu(QWidget* parent = nullptr);
+
+    void viewDidChangeStyle() override { update(); }
 
 protected:
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void refreshRows();
 };
 
 // The view of one item. The menu itself handles pointer and keyboard and says

@@ -2,10 +2,10 @@
 
 #include "Style/LQStyledView.h"
 
-// A panel with an arrow that points at the view it belongs to. The owner keeps
-// the popover; the popover owns its content and is as large as that wants to be.
 class QPainterPath;
 
+// A panel with an arrow that points at the view it belongs to. The owner keeps
+// the popover; the popover owns its content and is as large as that wants to be.
 class LQPopover : public QWidget, public LQStyledView {
     Q_OBJECT
 public:

@@ -48,7 +48,8 @@ void LQScroller::scrollTo(int value, bool animated) {
 }
 
 bool LQScroller::eventFilter(QObject* watched, QEvent* event) {
-    if (event->type() == QEvent::Wheel && watched == area->viewport())
+    // On the bar it reaches the area itself, which would leave it alone.
+    if (event->type() == QEvent::Wheel)
         return wheel(*static_cast<QWheelEvent*>(event));
     if (event->type() == QEvent::Resize && watched == area) {
         overlay->setGeometry(area->width() - OverlayScrollBar::thickness, 0, OverlayScrollBar::thickness,

@@ -55,7 +55,9 @@ void LQTableView::highlightUpperRow() {
 }
 
 void LQTableView::highlightLowerRow() {
-    moveHighlight(highlightedRow(), 1);
+    // Without a highlight from the top of what is in sight, wherever the wheel has gone.
+    const int row = highlightedRow();
+    moveHighlight(row < 0 && !rows.empty() ? rows.front().row - 1 : row, 1);
 }
 
 bool LQTableView::viewportEvent(QEvent* event) {
@@ -100,7 +102,8 @@ void LQTableView::moveSelection(int row) {
 }
 
 void LQTableView::selectUpperRow() {
-    if (const auto row = nextItem(lastSelectedRow, -1))
+    // The list may have become shorter since.
+    if (const auto row = nextItem(std::min(lastSelectedRow, rowCount()), -1))
         moveSelection(*row);
 }
 

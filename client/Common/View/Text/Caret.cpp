@@ -32,8 +32,9 @@ void Caret::timerEvent(QTimerEvent*) {
 void Caret::paint(const QRect& place) const {
     if (!shown)
         return;
-    // The rectangle serves updates: wider than the caret and as high as the line.
+    // The rectangle serves updates: as high as the line, and with its centre one
+    // pixel before the next letter.
     const double height = std::min(place.height(), 16);
     QPainter(canvas).fillRect(
-        QRectF(place.center().x() - 1, place.center().y() - height / 2 + 0.5, 1.5, height), color);
+        QRectF(place.center().x() + 0.5, place.center().y() - height / 2 + 0.5, 1.5, height), color);
 }

@@ -32,10 +32,12 @@ LineEdit::LineEdit(QWidget* parent) : QLineEdit(parent), caret(new Caret(this)) 
     setFrame(false);
     setColor(QPalette::Base, Qt::transparent);
     setFont(LQStyle::currentStyle()->F12);
-    connect(this, &QLineEdit::cursorPositionChanged, this, [this] {
+    const auto showCaret = [this] {
         if (hasFocus())
             caret->show();
-    });
+    };
+    connect(this, &QLineEdit::cursorPositionChanged, this, showCaret);
+    connect(this, &QLineEdit::selectionChanged, this, showCaret);
     connect(this, &QLineEdit::textChanged, this, [this] {
         fitFont();
         // Outside editing a long text shows how it begins.

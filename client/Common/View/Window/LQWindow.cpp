@@ -19,6 +19,24 @@ namespace {
 constexpr int shadowWidth = 24;
 constexpr auto dismissal = std::chrono::milliseconds(300);
 
+// Where the keyboard goes after a dialog. The desktop takes a moment to bring it
+// there; meanwhile the application has no active window.
+QPointer<QWidget>& nextKeyWindow() {
+    static QPointer<QWidget> window;
+    return window;
+}
+
+void handKeyboardTo(QWidget* window) {
+    [[maybe_unused]] static const auto arrival =
+        QObject::connect(qApp, &QGuiApplication::focusWindowChanged, qApp, [](const QWindow* now) {
+            if (now)
+                nextKeyWindow() = nullptr;
+        });
+    nextKeyWindow() = window;
+    window->raise();
+    window->activateWindow();
+}
+
 } // namespace
 
 LQWindow::LQWindow(Kind k)
@@ -114,7 +132,10 @@ bool LQWindow::eventFilter(QObject* watched, QEvent* event) {
 
 QWidget* LQWindow::keyWindow() {
     QWidget* const active = QApplication::activeWindow();
-    return active && active->isVisible() ? active : nullptr;
+    for (QWidget* const window : {active, nextKeyWindow().data()})
+        if (window && window->isVisible())
+            return window;
+    return nullptr;
 }
 
 void LQWindow::centerOn(const QWidget* reference) {
@@ -185,10 +206,8 @@ void LQWindow::hideEvent(QHideEvent* event) {
     if (event->spontaneous() || !modalLoop)
         return;
     modalLoop->quit();
-    if (QWidget* const previous = std::exchange(previousKeyWindow, nullptr)) {
-        previous->raise();
-        previous->activateWindow();
-    }
+    if (QWidget* const previous = std::exchange(previousKeyWindow, nullptr))
+        handKeyboardTo(previous);
 }
 
 void LQWindow::keyPressEvent(QKeyEvent* event) {

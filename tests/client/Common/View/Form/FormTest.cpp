@@ -6,6 +6,7 @@
 #include "View/Form/LQRadio.h"
 #include "View/Form/LQSubmitButton.h"
 #include "View/Form/LQTextView.h"
+#include "View/Menu/LQPopUpButton.h"
 
 #include <QTest>
 #include <gmock/gmock.h>
@@ -96,18 +97,19 @@ TEST_F(FormTest, forgetsAnInvalidInputThatWasTakenAway) {
     EXPECT_TRUE(button->isEnabled());
 }
 
-TEST_F(FormTest, goesRoundItsInputsWithTheTabKey) {
-    auto* first = new LQInput(row);
-    new LQInput(new LQForm(row)); // a form of its own
-    auto* last = new LQCheckBox("Last", row);
+TEST_F(FormTest, goesRoundItsControlsWithTheTabKey) {
+    auto* text = new LQInput(row);
+    auto* country = new LQPopUpButton(row); // no input, but the keyboard has to get there
+    new LQInput(new LQForm(row));           // a form of its own
+    auto* check = new LQCheckBox("Remember", row);
     show();
-    first->setFocus();
-    QTest::keyClick(form.focusWidget(), Qt::Key_Tab);
-    EXPECT_TRUE(last->hasFocus());
-    QTest::keyClick(form.focusWidget(), Qt::Key_Tab);
-    EXPECT_TRUE(first->hasFocus());
+    text->setFocus();
+    for (QWidget* next : std::initializer_list<QWidget*>{country, check, button, text, country}) {
+        QTest::keyClick(form.focusWidget(), Qt::Key_Tab);
+        EXPECT_TRUE(next->hasFocus());
+    }
     QTest::keyClick(form.focusWidget(), Qt::Key_Backtab);
-    EXPECT_TRUE(last->hasFocus());
+    EXPECT_TRUE(text->hasFocus());
 }
 
 TEST_F(FormTest, stopsASubmitAtTheOwnersOwnRule) {

@@ -1,5 +1,6 @@
 #include "UserDefaults.h"
 #include "View/Guide/LQGuidePopover.h"
+#include "View/Label/LQLabel.h"
 #include "View/Menu/LQPopUpButton.h"
 #include "View/Menu/LQSegmentedControl.h"
 #include "View/Menu/LQSystemMenuView.h"
@@ -26,6 +27,20 @@ TEST(SystemMenu, highlightsTheRowUnderThePointerAndRunsItOnRelease) {
     QTest::mouseClick(&menu, Qt::LeftButton, {}, second);
     EXPECT_EQ(chosen, 2);
     EXPECT_FALSE(menu.isVisible());
+}
+
+TEST(SystemMenu, showsWhereTheKeyboardIsInASubmenu) {
+    LQMenu menu;
+    LQMenu lists;
+    lists.addAction(LQSystemMenuView::itemWithTitle("雨天", {}, &lists, {}));
+    menu.addAction(LQSystemMenuView::itemWithTitle("添加到歌单", {}, &menu, {}, &lists));
+    menu.popup({100, 100});
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&menu));
+    QTest::keyClick(&menu, Qt::Key_Down);
+    QTest::keyClick(&menu, Qt::Key_Right);
+    ASSERT_EQ(lists.activeAction(), lists.actions()[0]);
+    EXPECT_TRUE(lists.findChild<LQLabel*>()->isHighlighted());
+    menu.close();
 }
 
 TEST(PopUpButton, showsTheShortTitleAndChoosesWithTheKeys) {

@@ -158,20 +158,21 @@ TEST_F(TableViewTest, highlightsTheRowUnderThePointer) {
 TEST_F(TableViewTest, glidesWithAWheelAndMovesAtOnceWithATouchpad) {
     show({100});
     QScrollBar* bar = table.verticalScrollBar();
-    const auto turn = [&](int angle) {
-        // Over a cell: the event has to find its way up.
+    // The event has to find its way up from what lies under the pointer.
+    const auto turn = [&](int angle, QWidget* under) {
         QWheelEvent wheel({20, 10}, table.mapToGlobal(QPoint(20, 10)), {}, {0, angle}, {}, {},
                           Qt::NoScrollPhase, false);
         QSpontaneKeyEvent::setSpontaneous(&wheel);
-        qApp->notify(table.cellForIndexPath({0, 0}), &wheel);
+        qApp->notify(under, &wheel);
     };
-    turn(-20);
+    QWidget* cell = table.cellForIndexPath({0, 0});
+    turn(-20, cell);
     EXPECT_GT(bar->value(), 0);
     const int once = bar->value();
-    turn(-20);
-    EXPECT_EQ(bar->value(), 2 * once);
-    turn(-120);
-    turn(-120);
+    turn(-20, table.childAt(table.width() - 2, 20));
+    EXPECT_EQ(bar->value(), 2 * once) << "over the scroll bar";
+    turn(-120, cell);
+    turn(-120, cell);
     EXPECT_LT(bar->value(), 4 * once);
     EXPECT_TRUE(QTest::qWaitFor([&] { return bar->value() == 14 * once; }));
 }
