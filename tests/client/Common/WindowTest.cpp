@@ -10,6 +10,7 @@
 
 #include <QApplication>
 #include <QElapsedTimer>
+#include <QSemaphore>
 #include <QTest>
 #include <QThread>
 #include <QTimer>
@@ -229,6 +230,25 @@ TEST_F(WindowTest, TheProgressPanelWaitsForItsWorkWithoutBusyness) {
     EXPECT_GE(time.elapsed(), 500); // the minimum and the appearance
     EXPECT_THAT(order, ElementsAre("work", "end"));
     EXPECT_FALSE(modal());
+}
+
+TEST_F(WindowTest, QuittingWaitsForTheWorkOfAProgressPanel) {
+    QSemaphore quitting;
+    bool finished = false;
+    const auto quit = [&] {
+        QCoreApplication::exit();
+        QTimer::singleShot(50, qApp, [&] { quitting.release(); });
+    };
+    const auto work = [&] {
+        quitting.acquire();
+        finished = true;
+    };
+    QTimer::singleShot(0, qApp, [&] {
+        QTimer::singleShot(0, qApp, quit);
+        LQProgressHUD::hudWithImage({}, "正在迁移")->beginModalWithHandler(work, {});
+        EXPECT_TRUE(finished);
+    });
+    QApplication::exec();
 }
 
 TEST_F(WindowTest, AnOpenProgressPanelIsSeenBeforeItGoes) {
