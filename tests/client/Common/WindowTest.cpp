@@ -176,6 +176,16 @@ TEST_F(WindowTest, AnAnimatedWindowClosesAfterItsDismissal) {
     EXPECT_THAT(order, ElementsAre("present", "dismiss"));
 }
 
+TEST_F(WindowTest, AnAnimatedWindowDoesNotKeepTheApplicationFromEnding) {
+    LQWindow panel;
+    panel.setContentView(sizedView());
+    panel.setControllerAnimator({.present = {}, .dismiss = [](QWidget*) {}});
+    panel.show();
+    QTimer::singleShot(0, qApp, &QApplication::quit);
+    QTimer::singleShot(5000, &panel, [] { QApplication::exit(1); });
+    EXPECT_EQ(QApplication::exec(), 0);
+}
+
 QWidget* toast() {
     for (QWidget* const window : QApplication::topLevelWidgets())
         if (window->isVisible() && qobject_cast<LQWindow*>(window) && !window->isModal())
