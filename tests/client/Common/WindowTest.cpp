@@ -228,6 +228,7 @@ TEST_F(WindowTest, TheProgressPanelWaitsForItsWorkWithoutBusyness) {
     QStringList order;
     const auto hud = LQProgressHUD::hudWithImage({}, "正在迁移");
     hud->setMinimumShowingDuration(0.25);
+    whenModal([] { EXPECT_FALSE(modal()->close()); });
     QElapsedTimer time;
     time.start();
     hud->beginModalWithHandler(

@@ -118,6 +118,8 @@ void LQProgressHUD::remove(const std::function<void()>& completion) {
 
 void LQProgressHUD::beginModalWithHandler(std::function<void()> handler, std::function<void()> end) {
     window.setWindowModality(Qt::ApplicationModal);
+    // Without the panel the application would be blocked for no reason in sight.
+    window.setWindowShouldClose([] { return false; });
     appear(true);
 
     QEventLoop loop;

@@ -77,6 +77,11 @@ TEST(SegmentedControl, choosesByClickAndKey) {
     EXPECT_EQ(control.currentIndex(), 2);
     QTest::keyClick(&control, Qt::Key_Left);
     EXPECT_EQ(control.currentIndex(), 1);
+
+    QWheelEvent wheel({5, 5}, control.mapToGlobal(QPoint(5, 5)), {}, {0, 120}, {}, {}, Qt::NoScrollPhase,
+                      false);
+    QApplication::sendEvent(&control, &wheel);
+    EXPECT_EQ(control.currentIndex(), 1) << "the wheel belongs to the page";
 }
 
 class PopoverTest : public testing::Test {
