@@ -255,6 +255,7 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
     const auto miniMode = [this] {
         return m_miniMode.isOn() ? QStringLiteral("切换到主窗口") : QStringLiteral("切换到迷你模式");
     };
+    const auto fullScreen = [this] { return m_window.isFullScreen() ? u"退出全屏"_s : u"进入全屏"_s; };
     const auto favoriteTitle = [this] { return m_songIsFavorite ? u"取消喜欢"_s : u"喜欢歌曲"_s; };
     const auto favorite = [this](const QString& source) {
         PlayerActions::toggleFavorite(source, !m_window.isActiveWindow());
@@ -270,6 +271,8 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
         separator,
         {named(u"搜索"), QKeySequence::Find, plain([] { Neighbours::all().search->active(); })},
         {miniMode, QKeySequence(u"Ctrl+M"_s), plain([this] { enterOrExitMiniMode(); })},
+        {fullScreen, QKeySequence(Qt::Key_F11),
+         plain([this] { m_window.setWindowState(m_window.windowState() ^ Qt::WindowFullScreen); })},
         {named(u"桌面歌词"), QKeySequence(u"Ctrl+D"_s),
          plain([] { Neighbours::all().playerPanels->toggleDesktopLyrics(); })},
         separator,

@@ -117,6 +117,8 @@ struct Exchange {
             const size_t slash = range.find('/');
             answer.from = first == range.npos ? -1 : numberIn(range.substr(first));
             answer.size = slash == range.npos ? -1 : numberIn(range.substr(slash + 1));
+            if (answer.size < 0 && answer.from >= 0 && length >= 0) // "bytes 200-999/*"
+                answer.size = answer.from + length;
         }
         refused = !onAnswer(answer);
         return !refused;
@@ -163,6 +165,7 @@ bool mayPass(CURLcode code) {
 struct HttpTransfer::Handles {
     CURL* easy = curl_easy_init();
     CURLM* multi = curl_multi_init();
+    curl_slist* radioGreeting = curl_slist_append(nullptr, "ICY 200 OK");
 
     Handles() {
         if (!easy || !multi)
@@ -172,6 +175,7 @@ struct HttpTransfer::Handles {
         curl_multi_remove_handle(multi, easy);
         curl_easy_cleanup(easy);
         curl_multi_cleanup(multi);
+        curl_slist_free_all(radioGreeting);
     }
 
     // How the transfer ended; nothing when it was stopped or made no progress for too long.
@@ -216,6 +220,7 @@ HttpTransfer::End HttpTransfer::get(const Request& request,
     curl_easy_setopt(easy, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
     curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, 1L);
     curl_easy_setopt(easy, CURLOPT_MAXREDIRS, 10L);
+    curl_easy_setopt(easy, CURLOPT_HTTP200ALIASES, handles_->radioGreeting);
     curl_easy_setopt(easy, CURLOPT_USERAGENT, "Tonvale");
     curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L); // don't wait for a name server when cancelled

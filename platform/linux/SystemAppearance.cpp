@@ -5,6 +5,7 @@
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
+#include <QDBusReply>
 #include <QDBusVariant>
 #include <QEvent>
 #include <QPalette>
@@ -48,7 +49,16 @@ public:
         auto read =
             QDBusMessage::createMethodCall(portalService, portalPath, portalSettings, QStringLiteral("Read"));
         read << appearanceGroup << colorScheme;
-        // Not waited for: a portal that has to start first would hold up the window.
+        // A running portal answers within a few milliseconds, so that the first
+        // window already has the right colours. One that has to start first
+        // would hold the window up.
+        read.setAutoStartService(false);
+        const QDBusReply<QDBusVariant> running = bus.call(read, QDBus::Block, 100);
+        if (running.isValid()) {
+            atStart = darkFromPortal(running.value().variant());
+            return;
+        }
+        read.setAutoStartService(true);
         auto* const answer = new QDBusPendingCallWatcher(bus.asyncCall(read), this);
         connect(answer, &QDBusPendingCallWatcher::finished, this, [this, answer] {
             const QDBusPendingReply<QDBusVariant> reply = *answer;
@@ -57,6 +67,8 @@ public:
             answer->deleteLater();
         });
     }
+
+    std::optional<bool> atStart;
 
 signals:
     void changed(std::optional<bool> dark);
@@ -80,6 +92,7 @@ SystemAppearance::SystemAppearance() : QObject(qApp) {
         update();
     });
     qApp->installEventFilter(this);
+    m_desktop = portal->atStart;
     update();
 }
 

@@ -59,6 +59,7 @@ PontelWebPage::PontelWebPage(QWebEngineProfile& profile)
     // Commands reach acceptNavigationRequest() only as long as their schemes
     // are unknown to the engine.
     settings()->setUnknownUrlSchemePolicy(QWebEngineSettings::AllowAllUnknownUrlSchemes);
+    settings()->setAttribute(QWebEngineSettings::ErrorPageEnabled, false); // the container has its own
     scripts().insert(atCreation(u"pontel.page"_s, pageScript(), QWebEngineScript::MainWorld, true));
     // Whose document it is decides what it may do, so this runs out of the page's reach.
     scripts().insert(atCreation(u"pontel.document"_s,

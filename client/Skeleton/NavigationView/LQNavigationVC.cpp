@@ -8,7 +8,6 @@
 #include "View/Image/LQImageView.h"
 
 #include <QMouseEvent>
-#include <QWindow>
 
 namespace {
 
@@ -124,11 +123,9 @@ void LQNavigationVC::resizeEvent(QResizeEvent* event) {
 }
 
 void LQNavigationVC::mousePressEvent(QMouseEvent* event) {
-    LQBlurView::mousePressEvent(event);
     if (QWidget* const typing = window()->focusWidget())
         typing->clearFocus();
-    if (event->button() == Qt::LeftButton)
-        window()->windowHandle()->startSystemMove();
+    event->ignore(); // the window drags itself
 }
 
 void LQNavigationVC::showEvent(QShowEvent* event) {

@@ -167,9 +167,7 @@ void PlayBar::paintEvent(QPaintEvent*) {
     const auto style = LQStyle::currentStyle();
     QPainter painter(this);
     painter.setOpacity(alpha);
-    QColor ground = style->isNight ? style->CC2 : style->CC1;
-    ground.setAlphaF(0.97f);
-    painter.fillRect(rect().adjusted(0, overlap, 0, 0), ground);
+    painter.fillRect(rect().adjusted(0, overlap, 0, 0), style->isNight ? style->CC2 : style->CC1);
     painter.fillRect(0, overlap, width(), 1, style->CL1);
 }
 

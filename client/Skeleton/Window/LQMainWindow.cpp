@@ -5,6 +5,7 @@
 #include "View/Base/LQView.h"
 #include "View/Window/LQWindow.h"
 
+#include <QApplication>
 #include <QDragEnterEvent>
 #include <QMimeData>
 #include <QOpenGLWidget>
@@ -41,6 +42,7 @@ protected:
 };
 
 LQMainWindow::LQMainWindow() : dropView(new LQDragDropView(this)), edge(new WindowEdge(this)) {
+    setWindowTitle(QGuiApplication::applicationDisplayName());
     setWindowFlags(Qt::Window | Qt::FramelessWindowHint);
     setAcceptDrops(true);
     setMinimumSize(leastSize);
@@ -111,7 +113,20 @@ void LQMainWindow::paintEvent(QPaintEvent*) {
 void LQMainWindow::mousePressEvent(QMouseEvent* event) {
     const auto* const view = qobject_cast<const LQView*>(childAt(event->position().toPoint()));
     if (event->button() == Qt::LeftButton && (!view || view->mouseDownCanMoveWindow()))
-        windowHandle()->startSystemMove();
+        grabbedAt = event->position().toPoint();
+}
+
+void LQMainWindow::mouseMoveEvent(QMouseEvent* event) {
+    // Not at the press: the window manager would take the rest of a double click.
+    if (!grabbedAt ||
+        (event->position().toPoint() - *grabbedAt).manhattanLength() < QApplication::startDragDistance())
+        return;
+    grabbedAt.reset();
+    windowHandle()->startSystemMove();
+}
+
+void LQMainWindow::mouseReleaseEvent(QMouseEvent*) {
+    grabbedAt.reset();
 }
 
 void LQMainWindow::mouseDoubleClickEvent(QMouseEvent* event) {

@@ -32,6 +32,8 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
     void showEvent(QShowEvent* event) override;
@@ -44,6 +46,7 @@ private:
     double cornerRadius() const { return fillsScreen() ? 0 : 5; }
 
     bool painted = false;
+    std::optional<QPoint> grabbedAt;
     QWidget* content = nullptr;
     LQDragDropView* dropView;
     WindowEdge* edge;

@@ -38,6 +38,7 @@ UlvoDBExecResult DBOperationScheduler::execute(OperationPointer operation) {
         if (pool->isHeldBy(std::this_thread::get_id())) {
             Q_ASSERT_X(false, "UlvoDB",
                        "close the result set before the next call: this one could wait for ever");
+            qWarning() << "UlvoDB: a call by a thread with an open result set was refused:" << operation->sql;
             return {.error = databaseError(SQLITE_MISUSE, u"this thread has an open result set"_s)};
         }
         pending.push_back(operation);

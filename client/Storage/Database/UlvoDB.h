@@ -37,6 +37,7 @@ public:
     UlvoDB(const QString& path, int version, const OpenCallback& callback = {});
     UlvoDB(const QString& path, int version, const QString& key, const OpenCallback& callback = {});
     bool isOpen() const { return scheduler != nullptr; }
+    bool operator==(const UlvoDB&) const = default; // the same open database
 
     // "?" in the statement stands for one of the arguments, in order.
     UlvoDBExecResult execQuery(const QString& sql, const QVariantList& arguments = {});

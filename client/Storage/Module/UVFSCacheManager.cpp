@@ -3,10 +3,18 @@
 #include "UVFSCacheUtility.h"
 #include "UVFSDatabaseManager.h"
 
+#include "Files/DirectoryTrim.h"
+
 #include <QDir>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 constexpr size_t keptCaches = 5;
+}
+
+UVFSCacheManager::UVFSCacheManager() : trimQueue(u"com.tessaly.uvfs.trim"_s) {
+    UVFSDatabaseManager::sharedManager(); // has to outlive the caches, which write when they end
 }
 
 UVFSCacheManager& UVFSCacheManager::sharedManager() {
@@ -28,10 +36,8 @@ std::shared_ptr<UVFSCache> UVFSCacheManager::cacheForModule(const QString& modul
     if (std::ranges::find(kept, cache) == kept.end())
         kept.push_back(cache);
     if (kept.size() > keptCaches) {
-        const QString oldest = kept.front()->moduleName();
+        trimQueue.async([oldest = std::move(kept.front())] {}); // its end may write
         kept.pop_front();
-        if (!liveCache(oldest))
-            caches.remove(oldest);
     }
     return cache;
 }
@@ -53,4 +59,31 @@ void UVFSCacheManager::removeCacheForModule(const QString& module) {
         cache->forgetMemory(); // last: a read that was on its way may have filled it
         std::erase(kept, cache);
     }
+}
+
+void UVFSCacheManager::monitorDirectory(const QString& path, const UVFSCacheConfig& config) {
+    const std::lock_guard lock(mutex);
+    watched.insert(path, config);
+}
+
+void UVFSCacheManager::trimInBackground() {
+    const std::lock_guard lock(mutex);
+    for (auto folder = watched.cbegin(); folder != watched.cend(); ++folder) {
+        if (folder->cachePolicy != UVFSCacheConfig::AllLevels &&
+            folder->cachePolicy != UVFSCacheConfig::OneLevel)
+            continue;
+        trimQueue.async([path = folder.key(), config = *folder] {
+            const auto depth = config.cachePolicy == UVFSCacheConfig::OneLevel ? DirectoryTrim::OneLevel
+                                                                               : DirectoryTrim::AllLevels;
+            DirectoryTrim::toAge(path, config.limitAge, depth);
+            DirectoryTrim::toBytes(path, config.limitSize, depth);
+        });
+    }
+    for (const auto& cache : kept)
+        trimQueue.async([cache] { cache->trim(); });
+}
+
+void UVFSCacheManager::cleanInBackground(const QString& module) {
+    if (const auto cache = cacheForModule(module))
+        trimQueue.async([cache] { cache->clean(); });
 }

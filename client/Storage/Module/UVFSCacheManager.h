@@ -2,6 +2,8 @@
 
 #include "UVFSCache.h"
 
+#include "SerialQueue.h"
+
 #include <deque>
 
 // Hands out the modules' caches. It keeps the five that were made last; one that
@@ -16,10 +18,21 @@ public:
     // Deletes all that the module has, in memory and on disk.
     void removeCacheForModule(const QString& module);
 
+    // A folder that trimInBackground() keeps within limits.
+    void monitorDirectory(const QString& path, const UVFSCacheConfig& config);
+    // Trims the watched folders and the live modules that have a policy; for
+    // moments when the user looks elsewhere.
+    void trimInBackground();
+    // After writes: removes what the module has beyond its limits.
+    void cleanInBackground(const QString& module);
+
 private:
+    UVFSCacheManager();
     std::shared_ptr<UVFSCache> liveCache(const QString& module) const;
 
     std::mutex mutex;
     QHash<QString, std::weak_ptr<UVFSCache>> caches;
     std::deque<std::shared_ptr<UVFSCache>> kept; // oldest first
+    QHash<QString, UVFSCacheConfig> watched;     // by folder
+    platform::SerialQueue trimQueue;
 };

@@ -10,6 +10,7 @@ class UVFSObjectCache {
 public:
     // `title` begins the log's messages.
     UVFSObjectCache(QString title, std::unique_ptr<UVFSStore> store);
+    ~UVFSObjectCache() { saveReadTimes(); }
 
     bool containsObjectForKey(const UVFSKey& key);
     QVariant objectForKey(const UVFSKey& key, bool skipMemory = false);
@@ -22,6 +23,7 @@ public:
 
     QStringList allKeys() { return store->allKeys(); }
     QStringList extendKeysForKey(const QString& key) { return store->extendKeysForKey(key); }
+    void saveReadTimes() { store->saveReadTimes(); }
     quint64 totalCount() { return store->totalCount(); }
     quint64 totalByte() { return store->totalByte(); }
 

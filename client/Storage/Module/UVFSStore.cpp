@@ -34,8 +34,23 @@ UlvoDBExecResult UVFSStore::update(UlvoDB db, QLatin1StringView sql, QVariantLis
 }
 
 void UVFSStore::touch(const UVFSKey& key) {
-    const QVariantList arguments = QVariantList{QDateTime::currentMSecsSinceEpoch()} + keyValues(key);
-    existingDatabase().execUpdate(statement("update %1 set time = ? where %2"_L1), arguments, {});
+    const std::lock_guard lock(mutex);
+    readTimes.insert({key.key, key.extendKey}, QDateTime::currentMSecsSinceEpoch());
+}
+
+void UVFSStore::saveReadTimes() {
+    const auto times = [&] {
+        const std::lock_guard lock(mutex);
+        return std::exchange(readTimes, {});
+    }();
+    UlvoDB database = existingDatabase();
+    if (times.isEmpty() || !database.isOpen())
+        return;
+    database.inTransaction([&](UlvoDB& db, bool&) {
+        for (auto time = times.begin(); time != times.end(); ++time)
+            update(db, "update %1 set time = max(time, ?) where %2"_L1, {*time},
+                   {time.key()[0], time.key()[1]});
+    });
 }
 
 LQError UVFSStore::error(int code, const QString& message) {
@@ -57,6 +72,7 @@ bool UVFSStore::cleanDataForKey(const UVFSKey& key) {
 }
 
 QStringList UVFSStore::allKeys() {
+    saveReadTimes();
     QStringList keys;
     for (auto rows = query("select key from %1 order by time"_L1).resultSet; rows.next();)
         keys << rows.stringForColumnIndex(0);
@@ -82,6 +98,7 @@ quint64 UVFSStore::totalByte() {
 }
 
 std::vector<UVFSStore::Item> UVFSStore::items(const QString& order, const QVariantList& arguments) {
+    saveReadTimes();
     std::vector<Item> items;
     const bool isPair = keyColumns.contains(u',');
     const QString sql = u"select size, %1 from %2 %3"_s.arg(keyColumns, table, order);

@@ -2,6 +2,7 @@
 
 #include "Database/UlvoDB.h"
 
+#include <mutex>
 #include <vector>
 
 // What a write carries along. The whole word is stored with the entry.
@@ -45,6 +46,9 @@ public:
     QStringList extendKeysForKey(const QString& key);
     quint64 totalCount();
     quint64 totalByte();
+    // Stores when entries were last read. Only trims need to know, and a write for
+    // each read would hold up the reads behind it, so it waits until it is asked for.
+    void saveReadTimes();
     // In order of the last write or read, oldest first.
     std::vector<Item> oldestItems(int limit);
     std::vector<Item> itemsEarlierThan(qint64 milliseconds);
@@ -58,7 +62,7 @@ protected:
     UlvoDBExecResult query(QLatin1StringView sql, const std::optional<UVFSKey>& key = {});
     UlvoDBExecResult update(UlvoDB db, QLatin1StringView sql, QVariantList arguments, const UVFSKey& key);
     QVariantList keyValues(const UVFSKey& key) const;
-    void touch(const UVFSKey& key); // its time becomes now, some time later
+    void touch(const UVFSKey& key); // it was read now
     UlvoDB existingDatabase() const;
 
     static LQError error(int code, const QString& message);
@@ -68,6 +72,9 @@ protected:
     const QLatin1StringView keyColumns;
 
 private:
+    std::mutex mutex;
+    QHash<QStringList, qint64> readTimes; // by key and extend key
+
     QString statement(QLatin1StringView sql) const;
     std::vector<Item> items(const QString& order, const QVariantList& arguments);
 };

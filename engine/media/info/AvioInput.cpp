@@ -55,15 +55,20 @@ int AvioInput::read(uint8_t* target, int size) {
     return count == 0 ? AVERROR_EOF : count;
 }
 
+int64_t AvioInput::size() const {
+    const int64_t end = std::min(reader_->size(), end_);
+    return end < 0 ? -1 : std::max<int64_t>(end - start_, 0);
+}
+
 int64_t AvioInput::seek(int64_t offset, int whence) {
-    const int64_t size = std::min(reader_->size(), end_);
+    const int64_t size = this->size();
     whence &= ~AVSEEK_FORCE;
     if (whence == AVSEEK_SIZE || whence == SEEK_END) {
         if (size < 0)
             return AVERROR(ENOSYS);
         if (whence == AVSEEK_SIZE)
-            return size - start_;
-        offset += size - start_;
+            return size;
+        offset += size;
     } else if (whence == SEEK_CUR) {
         offset += position_;
     }

@@ -21,6 +21,7 @@ public:
     AVIOContext* context() const { return context_; }
     DataReader& reader() const { return *reader_; }
     int64_t start() const { return start_; }
+    int64_t size() const; // of what lies between, -1: unknown
     // Whether libavformat may jump about, as it likes to do while it opens a file.
     void allowSeeking(bool allowed);
     // Set once bytes could not be had, which libavformat may take for an end.

@@ -1,5 +1,8 @@
 #include "ContainerFormat.h"
 
+#include "ByteOrder.h"
+#include "FreeFormatSource.h"
+
 #include <algorithm>
 #include <array>
 #include <cstring>
@@ -24,6 +27,27 @@ int64_t skipId3Tags(DataReader& reader) {
         position += 10 + size + (hasFooter ? 10 : 0);
     }
     return position;
+}
+
+// A picture in the tags behind a song looks like frames here and there. Over a
+// network the look costs a request of its own.
+int64_t endBeforeTags(DataReader& reader) {
+    int64_t end = reader.size();
+    if (!reader.isLocal() || end < 0)
+        return std::numeric_limits<int64_t>::max();
+    constexpr int id3v1Size = 128, apeHeadSize = 32;
+    std::array<uint8_t, apeHeadSize> head;
+    if (end >= id3v1Size && readFully(reader, end - id3v1Size, head.data(), 3) == 3 &&
+        std::memcmp(head.data(), "TAG", 3) == 0)
+        end -= id3v1Size;
+    if (end >= apeHeadSize && readFully(reader, end - apeHeadSize, head.data(), apeHeadSize) == apeHeadSize &&
+        std::memcmp(head.data(), "APETAGEX", 8) == 0) {
+        const bool hasHeader = head[23] & 0x80;
+        const int64_t size = int64_t(littleEndian(&head[12], 4)) + (hasHeader ? apeHeadSize : 0);
+        if (size <= end)
+            end -= size;
+    }
+    return end;
 }
 
 bool isPlayable(const AVInputFormat& format) {
@@ -58,12 +82,14 @@ ContainerFormat identifyContainer(DataReader& reader, const std::string& address
             return {Kind::adif, nullptr, start};
 
         const bool last = had < wanted || wanted * 8 > 256 * 1024;
+        if (last && FreeFormatSource::isOne(std::span(bytes).first(size_t(had))))
+            return {Kind::freeFormat, nullptr, start};
         const std::string name = last ? "x" + extensionOf(address) : "";
         AVProbeData probe{name.c_str(), bytes.data(), had, nullptr};
         int score = 0;
         const AVInputFormat* format = av_probe_input_format3(&probe, 1, &score);
         if (format && isPlayable(*format) && score > (last ? 0 : AVPROBE_SCORE_RETRY))
-            return {Kind::library, format, start};
+            return {Kind::library, format, start, endBeforeTags(reader)};
         if (last)
             break;
     }

@@ -5,7 +5,9 @@
 #include "StreamDescription.h"
 
 #include <algorithm>
+#include <cinttypes>
 #include <cmath>
+#include <cstdio>
 #include <cstdlib>
 #include <string_view>
 #include <utility>
@@ -18,10 +20,10 @@ namespace tonvale {
 
 using namespace source_result;
 
-LibrarySource::LibrarySource(std::unique_ptr<DataReader> reader, int64_t start, OpenNested openNested,
-                             std::stop_token stop)
-    : stop_(stop), openNested_(std::move(openNested)), input_(std::move(reader), start, stop),
-      packet_(av_packet_alloc()) {}
+LibrarySource::LibrarySource(std::unique_ptr<DataReader> reader, const ContainerFormat& format,
+                             OpenNested openNested, std::stop_token stop)
+    : stop_(stop), openNested_(std::move(openNested)),
+      input_(std::move(reader), format.start, stop, format.end), packet_(av_packet_alloc()) {}
 
 LibrarySource::~LibrarySource() {
     av_packet_free(&packet_);
@@ -32,7 +34,7 @@ MediaSource::Opened LibrarySource::open(std::unique_ptr<DataReader> reader, cons
                                         const std::string& address, OpenNested openNested,
                                         std::stop_token stop) {
     std::unique_ptr<LibrarySource> source(
-        new LibrarySource(std::move(reader), format.start, std::move(openNested), std::move(stop)));
+        new LibrarySource(std::move(reader), format, std::move(openNested), std::move(stop)));
     if (const int32_t code = source->openContainer(format.library, address))
         return MediaFailure{code, source->httpStatus()};
     return source;
@@ -117,21 +119,32 @@ void LibrarySource::describeLength() {
     if (const uint8_t* skip = av_packet_get_side_data(packet_, AV_PKT_DATA_SKIP_SAMPLES, &skipSize);
         skip && skipSize >= 4)
         audio_.skipFrames = littleEndian(skip, 4);
+    if (audio_.codec == fourCC(" AAC")) // counted as the file counts time, perhaps without band replication
+        audio_.skipFrames = uint32_t(av_rescale_q(audio_.skipFrames, stream_->time_base, {1, int(rate)}));
 
     int64_t frames =
         stream_->duration > 0
             ? av_rescale_q(stream_->duration, stream_->time_base, {1, int(rate)})
             : av_rescale_q(std::max<int64_t>(context_->duration, 0), AV_TIME_BASE_Q, {1, int(rate)});
+    Mp3Tag tag;
+    bool isTagWrong = false;
     if (audio_.codec == fourCC(" MP3")) {
-        const Mp3Tag tag = readMp3Tag(input_.reader(), input_.start(), stream_->codecpar->frame_size);
+        const int32_t frameSize = stream_->codecpar->frame_size;
+        tag = readMp3Tag(input_.reader(), input_.start(), frameSize);
         audio_.totalFrames = tag.soundFrames;
         rateKind_ = tag.rate;
+        isTagWrong = tag.rate != Mp3Tag::Rate::unknown && size() > 0 && !tag.fits(input_.size(), frameSize);
     } else if (audio_.skipFrames > 0) {
-        audio_.totalFrames = frames; // an edit list, which leaves out the padding as well
+        // An edit list, which leaves out the padding as well, to a millisecond; an encoder's note is exact.
+        const int64_t noted = notedLength();
+        audio_.totalFrames = noted > 0 && noted < frames ? noted : frames;
     }
 
-    if (isLengthGuessed())
-        frames = countFrames();
+    const bool isGuess = isTagWrong || context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
+    if (isGuess && canCountFrames())
+        frames = countFrames() - audio_.skipFrames;
+    if (isTagWrong && frames + audio_.skipFrames != tag.allFrames)
+        audio_.totalFrames = 0;
 
     // A damaged header may claim any length.
     if (const double bytesASecond = lowestByteRate(*stream_); bytesASecond > 0 && size() > 0) {
@@ -151,12 +164,21 @@ void LibrarySource::describeLength() {
     audio_.durationMs = av_rescale(frames, 1000, rate);
 }
 
+// Sample frames without delay and padding, as encoders of MP4 songs note them in a tag; 0: not told.
+int64_t LibrarySource::notedLength() const {
+    const AVDictionaryEntry* note = av_dict_get(context_->metadata, "iTunSMPB", nullptr, 0);
+    unsigned delay = 0;
+    uint64_t length = 0;
+    const bool isWhole = note && std::sscanf(note->value, "%*x %x %*x %" SCNx64, &delay, &length) == 2;
+    return isWhole && delay == audio_.skipFrames ? int64_t(length) : 0;
+}
+
 // Bare AAC, AMR and MP3 frames tell no length, and their first few mislead when the rate varies. To
 // read all of a file takes 10 ms for four minutes.
-bool LibrarySource::isLengthGuessed() const {
+bool LibrarySource::canCountFrames() const {
     constexpr int64_t mostRead = 64 << 20;
-    return context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE && input_.reader().isLocal() &&
-           size() <= mostRead && audio_.codec != fourCC(" DTS"); // whose rate is constant
+    return input_.reader().isLocal() && size() <= mostRead &&
+           audio_.codec != fourCC(" DTS"); // whose rate is constant
 }
 
 int64_t LibrarySource::countFrames() {

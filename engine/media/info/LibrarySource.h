@@ -34,12 +34,13 @@ public:
     int32_t seek(int64_t timeMs) override;
 
 private:
-    LibrarySource(std::unique_ptr<DataReader> reader, int64_t start, OpenNested openNested,
+    LibrarySource(std::unique_ptr<DataReader> reader, const ContainerFormat& format, OpenNested openNested,
                   std::stop_token stop);
     int32_t openContainer(const AVInputFormat* format, const std::string& address);
     int openNestedInput(AVIOContext** context, const char* address, AVDictionary* options);
     void describeLength();
-    bool isLengthGuessed() const;
+    int64_t notedLength() const;
+    bool canCountFrames() const;
     int64_t countFrames();
     int32_t nextPacket();
     int64_t firstSampleOf(const AVPacket& packet) const;

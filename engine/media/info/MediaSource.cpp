@@ -4,6 +4,7 @@
 #include "AsfSource.h"
 #include "CachedHttpReader.h"
 #include "ContainerFormat.h"
+#include "FreeFormatSource.h"
 #include "HttpWindowReader.h"
 #include "LibrarySource.h"
 #include "RtmpReader.h"
@@ -103,6 +104,8 @@ MediaSource::Opened MediaSource::open(const MediaRequest& request,
         return AsfSource::open(std::move(reader), format.start);
     case ContainerFormat::Kind::adif:
         return AdifSource::open(std::move(reader), format.start);
+    case ContainerFormat::Kind::freeFormat:
+        return FreeFormatSource::open(std::move(reader), format.start);
     case ContainerFormat::Kind::unknown:
         break;
     }

@@ -21,15 +21,25 @@ Mp3Tag readMp3Tag(DataReader& reader, int64_t start, int32_t samplesPerFrame) {
     const uint32_t fields = bigEndian(&bytes[tag + 4], 4);
     if (!(fields & hasFrames))
         return result;
-    const int64_t frames = bigEndian(&bytes[tag + 8], 4);
+    result.allFrames = int64_t(bigEndian(&bytes[tag + 8], 4)) * samplesPerFrame;
+    if (fields & hasBytes)
+        result.bytes = bigEndian(&bytes[tag + 12], 4);
     const size_t encoder = tag + 12 + (fields & hasBytes ? 4 : 0) + (fields & hasSeekTable ? 100 : 0) +
                            (fields & hasQuality ? 4 : 0);
     if (encoder + 24 > text.size() || bytes[encoder] == 0)
         return result;
     const uint32_t delayAndPadding = bigEndian(&bytes[encoder + 21], 3);
     result.soundFrames =
-        std::max<int64_t>(0, frames * samplesPerFrame - (delayAndPadding >> 12) - (delayAndPadding & 0xfff));
+        std::max<int64_t>(0, result.allFrames - (delayAndPadding >> 12) - (delayAndPadding & 0xfff));
     return result;
+}
+
+bool Mp3Tag::fits(int64_t streamBytes, int32_t samplesPerFrame) const {
+    constexpr int64_t id3v1 = 128;
+    constexpr int64_t shortestFrame = 24, longestFrame = 1441; // 8 kbit/s at 24 kHz, 320 kbit/s at 32 kHz
+    const int64_t frames = allFrames / std::max(samplesPerFrame, 1) + 1;
+    const bool isWhole = bytes == 0 || bytes == streamBytes || bytes == streamBytes - id3v1;
+    return isWhole && streamBytes >= frames * shortestFrame && streamBytes <= frames * longestFrame;
 }
 
 } // namespace tonvale

@@ -8,7 +8,13 @@ namespace tonvale {
 struct Mp3Tag {
     enum class Rate { unknown, constant, variable };
     Rate rate = Rate::unknown;
-    int64_t soundFrames = 0; // sample frames without the encoder's delay and padding, 0: not told
+    int64_t allFrames = 0;   // sample frames that come out of the decoder, 0: not told
+    int64_t soundFrames = 0; // those without the encoder's delay and padding, 0: not told
+    int64_t bytes = 0;       // of the stream, this frame included, 0: not told
+
+    // False when the stream was cut, joined with others or got more than the old
+    // ID3v1 tag since, or when no bit rate leads to so many bytes.
+    bool fits(int64_t streamBytes, int32_t samplesPerFrame) const;
 };
 
 [[nodiscard]] Mp3Tag readMp3Tag(DataReader& reader, int64_t start, int32_t samplesPerFrame);

@@ -133,10 +133,10 @@ int32_t CKWAudioDecode::take(std::vector<int16_t>& samples) {
 
     const int64_t first = next_;
     next_ += output.size / int64_t(frameSize(format));
-    if (format !=
-        format_) { // the decoder found out more than the container told; its sound goes on from here
+    if (format != format_) {
         format_ = format;
-        return ok;
+        if (converter_) // the stream has changed: its sound goes on from here
+            return ok;
     }
     keepWanted(first, output);
     if (output.size == 0)

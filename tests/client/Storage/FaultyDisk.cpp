@@ -8,6 +8,8 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <map>
+#include <mutex>
 #include <vector>
 
 namespace {
@@ -18,6 +20,10 @@ int (*writeToDisk)(sqlite3_file*, const void*, int, sqlite3_int64);
 std::atomic<int> written;
 std::atomic<int> fullAt = -1;
 std::atomic<int> deadAt = -1;
+
+// A copy of each of the disk's tables of methods, with our own write.
+std::mutex mutex;
+std::map<const sqlite3_io_methods*, sqlite3_io_methods> replaced;
 
 int write(sqlite3_file* file, const void* data, int size, sqlite3_int64 offset) {
     const int number = written++;
@@ -34,18 +40,16 @@ int open(sqlite3_vfs*, const char* path, sqlite3_file* file, int flags, int* out
     const int code = disk->xOpen(disk, path, file, flags, outFlags);
     if (code != SQLITE_OK || !file->pMethods)
         return code;
-    static thread_local std::vector<std::pair<const sqlite3_io_methods*, sqlite3_io_methods*>> replaced;
-    for (const auto& [original, own] : replaced)
-        if (original == file->pMethods) {
-            file->pMethods = own;
-            return code;
-        }
-    writeToDisk = file->pMethods->xWrite;
-    auto* own = new sqlite3_io_methods(*file->pMethods); // files may outlive the thread
-    own->xWrite = write;
-    own->xSync = [](sqlite3_file*, int) { return SQLITE_OK; }; // processes die here, never the machine
-    replaced.emplace_back(file->pMethods, own);
-    file->pMethods = own;
+    const std::lock_guard lock(mutex);
+    const auto [entry, isNew] = replaced.try_emplace(file->pMethods, *file->pMethods);
+    if (isNew) {
+        writeToDisk = file->pMethods->xWrite;
+        entry->second.xWrite = write;
+        entry->second.xSync = [](sqlite3_file*, int) {
+            return SQLITE_OK;
+        }; // processes die here, never the machine
+    }
+    file->pMethods = &entry->second;
     return code;
 }
 

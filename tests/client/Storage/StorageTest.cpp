@@ -6,13 +6,13 @@
 #include "Module/UVFSDatabaseManager.h"
 
 #include "NotificationCenter.h"
+#include "TestHome.h"
 
 #include <gmock/gmock.h>
 #include <sqlite3.h>
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QDirIterator>
-#include <QTemporaryDir>
 #include <QThread>
 
 #include <future>
@@ -20,19 +20,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-// The user's folders of this program, shared with the processes that it starts.
-const QTemporaryDir home;
-const bool homeIsSet =
-    !qEnvironmentVariableIsEmpty("PELORA_TEST_CHILD") || qputenv("XDG_DATA_HOME", home.path().toUtf8());
-
-// Runs a test named DISABLED_... of this program in a process of its own.
-void runInNewProcess(const char* test) {
-    const auto command =
-        u"PELORA_TEST_CHILD=1 %1 --gtest_also_run_disabled_tests --gtest_brief=1 --gtest_filter=%2"_s.arg(
-            QFile::symLinkTarget("/proc/self/exe"), test);
-    EXPECT_EQ(std::system(command.toUtf8()), 0);
-}
 
 // Everything that lies below a folder, in one piece.
 QByteArray allBytesBelow(const QString& folder) {
@@ -73,14 +60,14 @@ TEST(LQStorageTest, SecuredValuesAreNowhereInPlain) {
     EXPECT_EQ(QFileInfo(folder).permissions() & 0x77, 0);
     for (const QFileInfo& file : QDir(folder).entryInfoList(QDir::Files))
         EXPECT_EQ(file.permissions() & 0x77, 0) << file.fileName().toStdString();
-    runInNewProcess("LQStorageTest.DISABLED_readToken");
+    TestHome::runInNewProcess("LQStorageTest.DISABLED_readToken");
 
     LQStorage::removeStorageForName(u"account"_s);
     EXPECT_FALSE(account.objectForKey(u"token"_s).isValid());
     EXPECT_FALSE(LQStorage::securityStorageForName(u"account"_s).objectForKey(u"token"_s).isValid());
     EXPECT_FALSE(QFileInfo::exists(folder));
     account.setObject(token, u"token"_s);
-    runInNewProcess("LQStorageTest.DISABLED_readToken");
+    TestHome::runInNewProcess("LQStorageTest.DISABLED_readToken");
 }
 
 TEST(LQStorageTest, DISABLED_writeAndDie) {
@@ -92,7 +79,7 @@ TEST(LQStorageTest, DISABLED_writeAndDie) {
 }
 
 TEST(LQStorageTest, ValuesOutliveACrash) {
-    runInNewProcess("LQStorageTest.DISABLED_writeAndDie");
+    TestHome::runInNewProcess("LQStorageTest.DISABLED_writeAndDie");
     auto settings = LQStorage::storageForName(u"settings"_s);
     EXPECT_EQ(settings.objectForKey(u"kept"_s), (QVariantMap{{u"list"_s, QVariantList{1, 2.5, u"three"_s}}}));
     EXPECT_FALSE(settings.objectForKey(u"removed"_s).isValid());
@@ -103,10 +90,10 @@ TEST(LQStorageTest, BadNamesReachNothing) {
     QDir().mkpath(beside);
     for (const QString& name : {u".."_s, u"."_s, u"a/b"_s, u"../beside"_s, u"unknown"_s, u""_s}) {
         auto storage = LQStorage::storageForName(name);
-        const QByteArray before = allBytesBelow(home.path());
+        const QByteArray before = allBytesBelow(TestHome::path());
         storage.setObject(1, u"key"_s);
         LQStorage::removeStorageForName(name);
-        EXPECT_TRUE(allBytesBelow(home.path()) == before) << name.toStdString();
+        EXPECT_TRUE(allBytesBelow(TestHome::path()) == before) << name.toStdString();
         EXPECT_TRUE(QFileInfo::exists(beside));
     }
 }
@@ -136,16 +123,29 @@ TEST(LQStorageTest, StoreUnderALostKeyGivesWayToANewOne) {
 TEST(UVFSCacheTest, EvictedModuleStaysOne) {
     auto& manager = UVFSCacheManager::sharedManager();
     const auto first = manager.cacheForModule(u"A"_s);
-    const std::weak_ptr<UVFSCache> second = manager.cacheForModule(u"B"_s);
+    std::weak_ptr<UVFSCache> second = manager.cacheForModule(u"B"_s);
     for (const char* name : {"C", "D", "E"})
         manager.cacheForModule(name);
     EXPECT_FALSE(second.expired());
-    manager.cacheForModule(u"F"_s);
-    manager.cacheForModule(u"G"_s);
-    EXPECT_TRUE(second.expired());
-    EXPECT_EQ(manager.cacheForModule(u"A"_s)->sqliteCache().objectForKey(u"key"_s), QVariant());
+    for (const char* name : {"F", "G"})
+        manager.cacheForModule(name);
+    while (!second.expired())
+        std::this_thread::yield(); // it goes on a thread of its own
     first->sqliteCache().setObject(7, u"key"_s, 0);
     EXPECT_EQ(manager.cacheForModule(u"A"_s)->sqliteCache().objectForKey(u"key"_s), 7);
+}
+
+TEST(UVFSCacheTest, ReadingMakesAnEntryYounger) {
+    {
+        UVFSCache cache(u"read"_s);
+        for (const char* key : {"a", "b", "c"})
+            cache.sqliteCache().setObject(1, QString(key), 0);
+        UVFSDatabaseManager::sharedManager().databaseForModule(u"read"_s).execUpdate(
+            u"update UVFS_KV_TABLE set time = 1000 + unicode(key)"_s);
+        cache.forgetMemory();
+        cache.sqliteCache().objectForKey(u"a"_s);
+    }
+    EXPECT_THAT(UVFSCache(u"read"_s).sqliteCache().allKeys(), testing::ElementsAre(u"b", u"c", u"a"));
 }
 
 TEST(UVFSCacheTest, TrimsTheOldestButWhatIsNeverCleaned) {
@@ -217,8 +217,10 @@ TEST(UVFSMemoryCacheTest, KeepsWhatWasUsedLast) {
 }
 
 TEST(LQConfigServiceTest, AnnouncesChangesOnTheMainThread) {
-    int count = 0;
-    QCoreApplication application(count, nullptr);
+    int count = 1;
+    char* arguments[] = {const_cast<char*>("test"), nullptr};
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(count, arguments);
     QObject observer;
     QList<QVariant> seen;
     platform::NotificationCenter::defaultCenter().addObserver(

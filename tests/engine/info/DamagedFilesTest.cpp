@@ -87,6 +87,38 @@ TEST(DamagedFiles, ClaimsBeyondTheFilesSizeAreNotBelieved) {
     EXPECT_NEAR(double(waveSource->audio().durationMs), 10'000, 10);
 }
 
+// What its encoder noted in an MP3 is out of date once others have changed the file.
+TEST(Mp3Notes, AreHeldAgainstTheFile) {
+    const std::string song = test::readFile(test::soundFile("constant.mp3", "-b:a 128k"));
+    std::string wrongCount = song;
+    wrongCount.replace(song.find("Info") + 8, 4, std::string("\0\0\0\x0a", 4));
+    // The "picture" in the tag is full of frames.
+    const std::string size = {char(song.size() + 32), char((song.size() + 32) >> 8),
+                              char((song.size() + 32) >> 16), '\0'};
+    const std::string apeFooter =
+        "APETAGEX" + std::string("\xd0\x07\0\0", 4) + size + "\1" + std::string(15, '\0');
+    const std::string id3v1 = "TAG" + std::string(125, ' ');
+
+    const struct {
+        const char* what;
+        std::string bytes;
+        int64_t durationMs;
+        int64_t soundFrames;
+    } cases[] = {{"joined", song + song, 20'080, 0},
+                 {"cut", song.substr(0, song.size() / 2), 5'000, 0},
+                 {"wrong count", wrongCount, 10'000, 0},
+                 {"tagged", song + song + apeFooter + id3v1, 10'000, 441'000}};
+    for (const auto& [what, bytes, durationMs, soundFrames] : cases) {
+        SCOPED_TRACE(what);
+        const auto source = openSource(written("noted.mp3", bytes));
+        ASSERT_TRUE(source);
+        EXPECT_NEAR(double(source->audio().durationMs), double(durationMs), 40);
+        EXPECT_EQ(source->audio().totalFrames, soundFrames);
+        const MediaFrame last = readToEnd(*source).back();
+        EXPECT_NEAR(double(last.timeMs), double(durationMs), 60); // two frames
+    }
+}
+
 TEST(Addresses, ContentDecidesNotTheName) {
     const std::string aac = test::readFile(test::soundFile("aac.m4a", "-c:a aac"));
     const auto source = openSource(written("named wrong é.mp3", aac));

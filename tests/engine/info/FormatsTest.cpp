@@ -39,6 +39,10 @@ INSTANTIATE_TEST_SUITE_P(
                     Format{"barevariable.mp3", "-q:a 4 -write_xing 0", fourCC(" MP3"), 1152},
                     Format{"bare.mp3", "-b:a 128k -write_xing 0 -id3v2_version 0", fourCC(" MP3"), 1152},
                     Format{"aac.m4a", "-c:a aac", fourCC(" AAC"), 1024, 1024, 441000},
+                    Format{"noted.m4a",
+                           "-c:a aac -movflags use_metadata_tags -metadata "
+                           "iTunSMPB=' 00000000 00000400 000002C9 000000000006BA97'",
+                           fourCC(" AAC"), 1024, 1024, 440983},
                     Format{"alac.m4a", "-c:a alac", fourCC("ALAC")},
                     Format{"lossless.flac", "", fourCC("FLAC")},
                     Format{"lossless24.flac", "-sample_fmt s32", fourCC("FLAC")},
@@ -48,6 +52,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Format{"surround.dts", "-c:a dca -strict -2 -ar 48000", fourCC(" DTS"), 512},
                     Format{"windows.wma", "-c:a wmav2", fourCC(" WMA"), 1, 4096},
                     Format{"made.amr", "", fourCC(" AMR"), 160, 0, 0, makeAmr},
+                    Format{"free.mp3", "", fourCC(" MP3"), 1152, 0, 0, makeFreeFormat},
                     Format{"made.ape", "", fourCC(" APE"), 0, 0, 0, makeApe}),
     [](const auto& info) {
         std::string name = info.param.name;
@@ -82,6 +87,15 @@ TEST_P(Formats, TellWhatTheFileHolds) {
     EXPECT_EQ(audio.skipFrames, GetParam().skipped);
     EXPECT_EQ(audio.totalFrames, GetParam().total);
     EXPECT_NEAR(double(audio.durationMs), 10'000, 40);
+}
+
+// Of a song with band replication it may count the decoder's time, half as fast.
+TEST(Mp4, DelayIsCountedAsTheFileCountsTime) {
+    std::string song = test::readFile(test::soundFile("aac.m4a", "-c:a aac"));
+    song.replace(song.find("mdhd") + 16, 4, std::string("\0\0\x56\x22", 4)); // 22,050 a second
+    const std::string path = (test::scratchFolder() / "half.m4a").string();
+    test::writeFile(path, song);
+    EXPECT_EQ(openSource(path)->audio().skipFrames, 2048u);
 }
 
 TEST(CodecHeaders, SayWhatTheDecodersNeed) {

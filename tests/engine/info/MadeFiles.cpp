@@ -1,5 +1,6 @@
 #include "MadeFiles.h"
 
+#include "OpenedSource.h"
 #include "SampleFiles.h"
 
 #include <vector>
@@ -26,6 +27,16 @@ std::string makeAmr() {
     for (int frame = 0; frame < 500; ++frame) // 20 ms each at 12.2 kbit/s
         file += '\x3c' + std::string(30, char(frame)) + char(frame >> 8);
     return written("made.amr", file);
+}
+
+std::string makeFreeFormat() {
+    std::string file;
+    for (MediaFrame& frame :
+         readToEnd(*openSource(test::soundFile("bare.mp3", "-b:a 128k -write_xing 0 -id3v2_version 0")))) {
+        frame.data[2] &= 0x0f; // the bit rate
+        file.append(frame.data.begin(), frame.data.end());
+    }
+    return written("free.mp3", file);
 }
 
 std::string makeApe() {

@@ -9,4 +9,7 @@ namespace tonvale {
 std::string makeAmr();
 std::string makeApe();
 
+// Ten seconds of an MP3 whose frames don't tell their length.
+std::string makeFreeFormat();
+
 } // namespace tonvale

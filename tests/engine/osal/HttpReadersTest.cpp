@@ -3,9 +3,12 @@
 #include "HttpWindowReader.h"
 #include "SampleFiles.h"
 
+#include <arpa/inet.h>
 #include <future>
 #include <gmock/gmock.h>
 #include <random>
+#include <sys/socket.h>
+#include <unistd.h>
 
 namespace tonvale {
 namespace {
@@ -105,6 +108,76 @@ TEST_F(HttpReaders, GiveTheFileFromAnywhere) {
         }
     }
     EXPECT_EQ(events->status, 200);
+}
+
+// Answers each connection with the bytes that `reply` makes of its request, for
+// servers that no library would write.
+class RawServer {
+public:
+    explicit RawServer(std::function<std::string(const std::string&)> reply) : reply_(std::move(reply)) {
+        sockaddr_in place{
+            .sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+        socklen_t size = sizeof place;
+        if (::bind(socket_, reinterpret_cast<sockaddr*>(&place), size) != 0 || ::listen(socket_, 8) != 0 ||
+            ::getsockname(socket_, reinterpret_cast<sockaddr*>(&place), &size) != 0)
+            throw std::runtime_error("no port");
+        address = "http://127.0.0.1:" + std::to_string(ntohs(place.sin_port)) + "/song";
+        thread_ = std::jthread([this] { serve(); });
+    }
+    ~RawServer() {
+        ::shutdown(socket_, SHUT_RDWR); // ends accept()
+        thread_.join();
+        ::close(socket_);
+    }
+
+    std::string address;
+
+private:
+    void serve() {
+        for (int client; (client = ::accept(socket_, nullptr, nullptr)) >= 0; ::close(client)) {
+            std::string request(4096, '\0');
+            request.resize(size_t(std::max<ssize_t>(0, ::recv(client, request.data(), request.size(), 0))));
+            const std::string answer = reply_(request);
+            for (size_t sent = 0; sent < answer.size();) {
+                const ssize_t count =
+                    ::send(client, answer.data() + sent, answer.size() - sent, MSG_NOSIGNAL);
+                if (count <= 0)
+                    break;
+                sent += size_t(count);
+            }
+        }
+    }
+
+    std::function<std::string(const std::string&)> reply_;
+    int socket_ = ::socket(AF_INET, SOCK_STREAM, 0);
+    std::jthread thread_;
+};
+
+TEST_F(HttpReaders, UnderstandRadioServers) {
+    const RawServer radio([&](const std::string&) { return "ICY 200 OK\r\nicy-name: Jazz\r\n\r\n" + song; });
+    auto request = settings("");
+    request->address = radio.address;
+    HttpWindowReader reader(request, stop.get_token());
+    EXPECT_TRUE(readFrom(reader, 0) == song);
+    EXPECT_EQ(reader.httpStatus(), 200);
+}
+
+TEST_F(HttpReaders, UnderstandRangesOfAnUntoldTotal) {
+    const std::string large = randomBytes(3'000'000);
+    const RawServer server([&](const std::string& asked) {
+        const size_t range = asked.find("bytes=");
+        const size_t from = range == std::string::npos ? 0 : std::stoul(asked.substr(range + 6));
+        return (from == 0 ? std::string("HTTP/1.1 200 OK")
+                          : "HTTP/1.1 206 Partial Content\r\nContent-Range: bytes " + std::to_string(from) +
+                                "-2999999/*") +
+               "\r\nConnection: close\r\nContent-Length: " + std::to_string(large.size() - from) +
+               "\r\n\r\n" + large.substr(from);
+    });
+    auto request = settings("");
+    request->address = server.address;
+    HttpWindowReader reader(request, stop.get_token());
+    for (const int64_t position : {0, 2'500'000})
+        EXPECT_TRUE(readFrom(reader, position, 1000) == large.substr(size_t(position), 1000));
 }
 
 TEST_F(HttpReaders, GoOnBehindALostConnection) {

@@ -1,6 +1,7 @@
 #include "AmrTone.h"
 #include "CodecDriver.h"
 #include "Listener.h"
+#include "Player.h"
 #include "SampleFiles.h"
 
 #include <algorithm>
@@ -78,10 +79,38 @@ TEST(Codecs, PlayApe) {
         const std::string song = ::test::scratchFolder() / name;
         ::test::writeFile(song, ::test::readFile(std::string(APE_SONGS) + name));
         const auto expected = decodeWithOracle(song);
-        const auto heard = play(*Listener::make(), song);
+        const auto listener = Listener::make();
+        const auto heard = play(*listener, song);
         ASSERT_GE(heard.size(), expected.size());
         EXPECT_TRUE(std::equal(expected.begin(), expected.end(), heard.begin()));
+
+        listener->player->setPosition({1700}); // into the second frame, just before it sounds
+        ASSERT_TRUE(listener->waitFor(player_message::completed));
+        const auto later = listener->device->captured();
+        EXPECT_TRUE(std::equal(expected.begin() + 1700 * 441 / 10 * 2, expected.end(), later.begin()));
     }
+}
+
+TEST(Codecs, ShowAFilmsPictures) {
+    const std::string film = ::test::soundFile(
+        "film.mp4", "-f lavfi -i testsrc=s=160x120:r=25:d=1 -pix_fmt yuv420p -c:v libx264 -c:a aac", 1);
+    std::vector<int64_t> times;
+    std::mutex mutex;
+    playerSetup().showPicture = [&](const KWVideoBuffer& picture, const KWVideoFormat& format) {
+        EXPECT_EQ(format.width, 160);
+        EXPECT_EQ(format.height, 120);
+        EXPECT_GE(picture.strides[0], 160);
+        std::lock_guard lock(mutex);
+        times.push_back(picture.time);
+    };
+    const auto listener = Listener::make();
+    ASSERT_TRUE(listener->prepare(film));
+    listener->player->start();
+    EXPECT_TRUE(listener->waitFor(player_message::completed));
+    listener->player.reset();
+    playerSetup().showPicture = {};
+    EXPECT_GT(times.size(), 5U); // a busy machine leaves some out
+    EXPECT_TRUE(std::ranges::is_sorted(times));
 }
 
 TEST(Codecs, PlayAmr) {

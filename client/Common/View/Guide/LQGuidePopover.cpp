@@ -3,7 +3,7 @@
 #include "UserDefaults.h"
 #include "View/Label/LQLabel.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QVBoxLayout>
 
 using platform::UserDefaults;
@@ -34,7 +34,7 @@ void forgetOtherVersions(const QString& version) {
 } // namespace
 
 LQGuidePopover::LQGuidePopover(const QString& version, const QString& key)
-    : LQPopover(Transient), targetVersion(version), guideKey(key + u'@' + version) {
+    : LQPopover(ApplicationDefined), targetVersion(version), guideKey(key + u'@' + version) {
     setOverlayColor(QColor(0, 0, 0, 178));
     auto* const page = new QWidget;
     tips = new LQLabel(page);
@@ -43,7 +43,10 @@ LQGuidePopover::LQGuidePopover(const QString& version, const QString& key)
     layout->setContentsMargins(16, 8, 16, 8);
     layout->addWidget(tips);
     setContentView(page);
-    connect(this, &LQPopover::didClose, this, &LQGuidePopover::markShown);
+    connect(this, &LQPopover::didClose, this, [this] {
+        qApp->removeEventFilter(this);
+        markShown();
+    });
 }
 
 void LQGuidePopover::setTips(const QString& text) {
@@ -58,8 +61,16 @@ bool LQGuidePopover::needsShow() const {
 }
 
 void LQGuidePopover::showRelativeToRect(const QRect& rect, QWidget* view, Qt::Edge preferredEdge) {
-    if (needsShow())
-        LQPopover::showRelativeToRect(rect, view, preferredEdge);
+    if (!needsShow())
+        return;
+    LQPopover::showRelativeToRect(rect, view, preferredEdge);
+    qApp->installEventFilter(this);
+}
+
+bool LQGuidePopover::eventFilter(QObject* watched, QEvent* event) {
+    if (isVisible() && event->type() == QEvent::MouseButtonPress)
+        close();
+    return LQPopover::eventFilter(watched, event);
 }
 
 void LQGuidePopover::markShown() const {

@@ -5,7 +5,8 @@
 class LQLabel;
 
 // A hint that points at a control once: only in the version of the application
-// that it was written for, and never again after the user has closed it.
+// that it was written for, and never again after the user has closed it: with
+// any press, which still does what it was meant to.
 class LQGuidePopover : public LQPopover {
     Q_OBJECT
 public:
@@ -16,6 +17,9 @@ public:
 
     // Does nothing unless needsShow().
     void showRelativeToRect(const QRect& rect, QWidget* view, Qt::Edge preferredEdge) override;
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     void markShown() const;

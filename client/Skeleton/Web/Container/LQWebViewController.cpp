@@ -10,10 +10,12 @@
 #include "Profile/WebProfile.h"
 #include "Rewrite/LQRewriteChain.h"
 #include "Style/LQStyle.h"
+#include "UnreachablePageView.h"
 #include "WebView/PontelWebPage.h"
 
 #include <QFile>
 #include <QVBoxLayout>
+#include <QWebEngineLoadingInfo>
 #include <QWebEngineScript>
 #include <QWebEngineScriptCollection>
 #include <QWebEngineView>
@@ -78,9 +80,31 @@ void LQWebViewController::createWebViewIfNeeded() {
     setFocusProxy(m_webView);
     addUserScripts();
     showGround();
+    m_unreachable = new UnreachablePageView(this);
+    connect(m_unreachable, &UnreachablePageView::retry, this, &LQWebViewController::reloadDocument);
+    connect(m_webView->providerWebView().page(), &QWebEnginePage::loadingChanged, this,
+            &LQWebViewController::showWhetherReachable);
     connect(m_webView, &PontelWebView::styleRequested, this, &LQWebViewController::updateWebStyle);
     platform::NotificationCenter::defaultCenter().addObserver(this, LQStyleDidChangeNotification,
                                                               [this](const auto&) { updateWebStyle(); });
+}
+
+// A page that stays away because the client refused or left it is no failure.
+void LQWebViewController::showWhetherReachable(const QWebEngineLoadingInfo& loading) {
+    constexpr int aborted = -3;
+    const bool failed =
+        loading.status() == QWebEngineLoadingInfo::LoadFailedStatus && loading.errorCode() != aborted;
+    if (!failed && loading.status() != QWebEngineLoadingInfo::LoadSucceededStatus)
+        return;
+    m_unreachable->setGeometry(rect());
+    m_unreachable->setVisible(failed);
+    m_unreachable->raise();
+}
+
+void LQWebViewController::resizeEvent(QResizeEvent* event) {
+    LQPrimaryBackgroundView::resizeEvent(event);
+    if (m_unreachable)
+        m_unreachable->setGeometry(rect());
 }
 
 void LQWebViewController::addUserScripts() {

@@ -4,6 +4,9 @@
 #include "View/Base/LQView.h"
 #include "WebView/PontelWebView.h"
 
+class QWebEngineLoadingInfo;
+class UnreachablePageView;
+
 // A place for hosted pages: gives them the client's style and decides where
 // their links lead. Pages of the service may run every command, all others only
 // "pelora" links.
@@ -34,14 +37,18 @@ protected:
     // On a later turn: the page that asks may not survive the command.
     void runLater(const QString& command, const QVariantMap& param) const;
 
+    void resizeEvent(QResizeEvent* event) override;
+
 private:
     bool shouldStartLoad(PontelWebView& view, const PontelRequest& request) final;
     bool placeInstalledPage(const QUrl& url);
     void createWebViewIfNeeded();
     void addUserScripts();
     void showGround();
+    void showWhetherReachable(const QWebEngineLoadingInfo& loading);
     void updateWebStyle();
 
     QUrl m_url;
     PontelWebView* m_webView = nullptr;
+    UnreachablePageView* m_unreachable = nullptr;
 };

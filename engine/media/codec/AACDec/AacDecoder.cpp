@@ -132,7 +132,7 @@ int32_t AacDecoder::openAdts() {
                   : configuration == 1 ? ChannelMode::mono
                   : configuration == 2 ? ChannelMode::stereo
                                        : ChannelMode::many;
-    stream = {configuration == 0 ? 2 : channelsOfConfiguration(configuration), configuration,
+    stream = {channelsOfConfiguration(configuration), configuration,
               sampleRates[header.rateIndex], header.objectType};
     packet = {header.frameLength, header.headerLength() * 8, header.blocks,
               header.protectedByCrc && header.blocks > 1};

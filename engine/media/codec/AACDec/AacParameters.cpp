@@ -117,6 +117,12 @@ int32_t AacDecoder::readCodecHeader(const KWBuffer& header) {
     if (config.channelConfiguration != 0)
         stream.channels = channelsOfConfiguration(config.channelConfiguration);
     stream.configuration = 0;
+    if (config.channelConfiguration == 0) {
+        skipCoderConfig(reader, config.objectType);
+        const ProgramConfig program = readProgramConfig(reader);
+        if (!reader.overrun() && frames.setProgram(program))
+            stream.channels = program.channels();
+    }
     return ok;
 }
 

@@ -102,6 +102,8 @@ int32_t FrameDecoder::decodeElements(Block& block) {
         case lfeChannel:
             block.reader.read(4); // instance tag
             if (block.decoded == 0) {
+                if (block.stream.channels == 0)
+                    block.stream.channels = program ? program->channels() : 2;
                 if (id == channelPair)
                     block.stream.channels = std::max(block.stream.channels, 2);
                 block.layout = channelLayout(block.stream, program, id == channelPair);
@@ -135,13 +137,21 @@ int32_t FrameDecoder::decodeElements(Block& block) {
 int32_t FrameDecoder::readProgram(Block& block) {
     const ProgramConfig config = readProgramConfig(block.reader);
     const int known = sampleRateIndex(block.stream.rate);
-    if (config.channels() != block.stream.channels || (known > 0 && config.rateIndex != known) ||
-        config.rateIndex >= static_cast<int>(sampleRates.size()))
+    if ((block.stream.channels != 0 && config.channels() != block.stream.channels) ||
+        (known > 0 && config.rateIndex != known) ||
+        config.rateIndex >= static_cast<int>(sampleRates.size()) || !setProgram(config))
         return result::syntaxError;
-    program = config;
+    block.stream.channels = config.channels();
     block.stream.rate = sampleRates[config.rateIndex];
     block.stream.objectType = config.objectType;
     return codec_result::ok;
+}
+
+bool FrameDecoder::setProgram(const ProgramConfig& config) {
+    if (config.channels() == 0 || config.channels() > maxChannels)
+        return false;
+    program = config;
+    return true;
 }
 
 bool FrameDecoder::readElement(BitReader& reader, const StreamParameters& stream, int gainOffset, bool pair) {

@@ -39,6 +39,8 @@ public:
     void clear();
 
     void setParametricStereoOff(bool off);
+    // Where the channels of the following blocks belong. False: it has none, or too many.
+    bool setProgram(const ProgramConfig& config);
 
 private:
     struct Channel {

@@ -50,6 +50,16 @@ AudioSpecificConfig readAudioSpecificConfig(BitReader& reader) {
     return config;
 }
 
+void skipCoderConfig(BitReader& reader, int objectType) {
+    int coder = objectType;
+    if (coder == object_type::spectralBandReplication) {
+        readRate(reader);
+        coder = readObjectType(reader);
+    }
+    if (coder != 0 && coder != 5 && (coder < 8 || coder > 16) && coder != 18 && coder <= 23)
+        skipGaSpecificConfig(reader, coder);
+}
+
 size_t LatmReader::frameLength(std::span<const uint8_t> bytes) {
     BitReader reader(bytes.data(), bytes.size());
     if (reader.read(11) != 0x2B7)
@@ -79,13 +89,7 @@ int32_t LatmReader::readStreamMuxConfig(BitReader& reader, StreamParameters& str
     const size_t configLength = version1 ? readValue(reader) : 0;
     const size_t configStart = reader.position();
     const AudioSpecificConfig config = readAudioSpecificConfig(reader);
-    int coder = config.objectType;
-    if (coder == object_type::spectralBandReplication) {
-        readRate(reader);
-        coder = readObjectType(reader);
-    }
-    if (coder != 0 && coder != 5 && (coder < 8 || coder > 16) && coder != 18 && coder <= 23)
-        skipGaSpecificConfig(reader, coder);
+    skipCoderConfig(reader, config.objectType);
     if (const size_t read = reader.position() - configStart; read < configLength)
         reader.skip(configLength - read);
 

@@ -15,6 +15,9 @@ struct AudioSpecificConfig {
 };
 AudioSpecificConfig readAudioSpecificConfig(BitReader& reader);
 
+// Goes on behind that start to where a program configuration stands, if there is one.
+void skipCoderConfig(BitReader& reader, int objectType);
+
 // The low-overhead multiplex of ISO/IEC 14496-3, 1.7, with one program of one layer.
 class LatmReader {
 public:

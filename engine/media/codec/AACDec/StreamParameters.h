@@ -50,7 +50,7 @@ constexpr int channelsOfConfiguration(int configuration) {
 }
 
 struct StreamParameters {
-    int channels = 2;      // 1 to 8
+    int channels = 2;      // 1 to 8; 0: as its program configuration says
     int configuration = 0; // the channel configuration, where it says more than the count; else 0
     uint32_t rate = 44100; // Hz, before band replication
     int objectType = object_type::lowComplexity;

@@ -207,6 +207,23 @@ TEST(AacInterface, SixChannelsBecomeTwo) {
     EXPECT_NEAR(settled, 775, 2);
 }
 
+// Of layouts without a number of their own the stream itself describes the channels.
+TEST(AacInterface, ChannelsMayBeDescribedByAProgramConfiguration) {
+    const Bytes stream = readBytes(
+        soundFile("side.aac",
+                  "-af 'aeval=1000/32768|0|2000/32768|0|0|0,channelmap=0|1|2|3|4|5:5.1(side)' -c:a aac "
+                  "-aac_pns 0 -b:a 640k",
+                  1));
+    const auto inFrames = TableDecoder(adts).decode({stream});
+    ASSERT_GT(inFrames.size(), 40'000u);
+    EXPECT_NEAR(inFrames[40'000], 775, 2);
+
+    TableDecoder decoder(raw);
+    ASSERT_EQ(decoder.setHeader({0x12, 0x00, 0x05, 0x08, 0x44, 0x00, 0x20, 0x00, 0xC4, 0x00}), 0);
+    EXPECT_EQ(decoder.get(codec_param::channelCount), 6u);
+    EXPECT_EQ(decoder.decode(blocksOfAdts(stream)), inFrames);
+}
+
 TEST(AacInterface, ChannelsAreArrangedAsAsked) {
     const Bytes frame = framesOf(stereoStream())[10];
     const auto stereo = TableDecoder(adts).decode({frame});

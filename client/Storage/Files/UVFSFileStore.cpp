@@ -1,0 +1,118 @@
+#include "UVFSFileStore.h"
+
+#include "FileCipher.h"
+#include "Module/UVFSCacheUtility.h"
+#include "Module/UVFSDatabaseManager.h"
+
+#include <QCryptographicHash>
+#include <QDateTime>
+#include <QDir>
+#include <QSaveFile>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString nameOf(const QString& key) {
+    return QString::fromLatin1(key.toUtf8().toBase64()).replace(u'/', u'_');
+}
+
+QString digestOf(const QByteArray& data) {
+    return QString::fromLatin1(QCryptographicHash::hash(data, QCryptographicHash::Md5).toHex());
+}
+
+bool writeFile(const QString& path, const QByteArray& data) {
+    QSaveFile file(path);
+    return file.open(QIODevice::WriteOnly) && file.setPermissions(QFile::ReadOwner | QFile::WriteOwner) &&
+           file.write(data) == data.size() && file.commit();
+}
+
+} // namespace
+
+UVFSFileStore::UVFSFileStore(const QString& module, Kind kind)
+    : UVFSStore(module, kind == Files ? "UVFS_FIlE_INDEX_TABLE"_L1 : "UVFS_LEVEL_FIlE_INDEX_TABLE"_L1,
+                kind == Files ? "key"_L1 : "key, extend_key"_L1),
+      kind(kind), folder(kind == Files ? UVFSCacheUtility::fileCacheDirPathForModule(module)
+                                       : UVFSCacheUtility::levelFileCacheDirPathForModule(module)) {}
+
+QString UVFSFileStore::fileName(const UVFSKey& key) const {
+    return kind == Files ? nameOf(key.key) : nameOf(key.key) + u'#' + nameOf(key.extendKey);
+}
+
+QString UVFSFileStore::pathOf(const QString& fileName) const {
+    return folder.isNull() ? QString() : folder + u'/' + fileName;
+}
+
+std::optional<QByteArray> UVFSFileStore::dataForKey(const UVFSKey& key, std::optional<LQError>& failure) {
+    QString name;
+    QString digest;
+    bool isEncrypted = false;
+    {
+        auto rows = query("select filename, encrypt, file_md5 from %1 where %2"_L1, key).resultSet;
+        if (!rows.next()) {
+            if (rows.lastError())
+                failure = error(-3001, u"文件缓索引获取失败"_s);
+            return {};
+        }
+        name = rows.stringForColumnIndex(0);
+        isEncrypted = rows.longForColumnIndex(1) & UVFSEncrypted;
+        digest = rows.stringForColumnIndex(2);
+    }
+    QFile file(pathOf(name));
+    std::optional<QByteArray> data;
+    if (file.open(QIODevice::ReadOnly))
+        data = file.readAll();
+    if (!digest.isNull() && data && digestOf(*data) != digest) {
+        removeDataForKey(key);
+        failure = error(-3002, u"文件缓存校验失败"_s);
+        return {};
+    }
+    if (data && isEncrypted)
+        data = FileCipher::decipher(*data, name);
+    if (!data) {
+        removeDataForKey(key);
+        failure = kind == Files ? error(-3003, u"文件缓存读取失败"_s) : error(-3101, u"读取数据失败"_s);
+        return {};
+    }
+    touch(key);
+    return data;
+}
+
+std::optional<LQError> UVFSFileStore::setData(const QByteArray& data, const UVFSKey& key, quint64 options) {
+    const QString name = fileName(key);
+    const QByteArray stored = options & UVFSEncrypted ? FileCipher::encipher(data, name) : data;
+    if (folder.isNull() || !UVFSCacheUtility::createPrivateDirectory(folder) ||
+        !writeFile(pathOf(name), stored))
+        return error(-3005, u"文件缓存存储失败"_s);
+
+    const QVariant digest = options & UVFSDigest ? QVariant(digestOf(stored)) : QVariant();
+    const QVariantList keys = keyValues(key);
+    const QString sql =
+        u"insert or replace into %1 (%2, filename, encrypt, file_md5, size, time) values (%3?, ?, ?, ?, ?)"_s
+            .arg(table, keyColumns, u"?, "_s.repeated(keys.size()));
+    const QVariantList row =
+        keys + QVariantList{name, options, digest, stored.size(), QDateTime::currentMSecsSinceEpoch()};
+    if (UVFSDatabaseManager::sharedManager().databaseForModule(module).execUpdate(sql, row).error)
+        return error(-3004, u"文件缓存索引存储失败"_s);
+    return {};
+}
+
+bool UVFSFileStore::containsDataForKey(const UVFSKey& key) {
+    if (!UVFSStore::containsDataForKey(key))
+        return false;
+    if (QFile::exists(pathOf(fileName(key))))
+        return true;
+    removeDataForKey(key);
+    return false;
+}
+
+void UVFSFileStore::removeDataForKey(const UVFSKey& key) {
+    const QString path = pathOf(fileName(key));
+    if (QFile::remove(path) || !QFile::exists(path))
+        update(existingDatabase(), "delete from %1 where %2"_L1, {}, key);
+}
+
+void UVFSFileStore::removeAllData() {
+    if (!folder.isNull() && QDir(folder).removeRecursively())
+        existingDatabase().execUpdate("delete from "_L1 + table);
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "Module/UVFSStore.h"
+
+// One file an entry in the module's "files" or, for entries with an extend key,
+// "level_files" folder. The file's name is the key in Base64, with "_" for "/";
+// level files join both keys with "#".
+class UVFSFileStore : public UVFSStore {
+public:
+    enum Kind { Files, LevelFiles };
+    UVFSFileStore(const QString& module, Kind kind);
+
+    std::optional<QByteArray> dataForKey(const UVFSKey& key, std::optional<LQError>& error) override;
+    std::optional<LQError> setData(const QByteArray& data, const UVFSKey& key, quint64 options) override;
+    bool containsDataForKey(const UVFSKey& key) override; // also forgets an entry whose file is gone
+    void removeDataForKey(const UVFSKey& key) override;
+    void removeAllData() override;
+
+private:
+    QString fileName(const UVFSKey& key) const;
+    QString pathOf(const QString& fileName) const;
+
+    const Kind kind;
+    const QString folder; // null for a module without one
+};

@@ -1,0 +1,131 @@
+#include "UVFSObject.h"
+
+#include "UVFSQuery.h"
+#include "UVFSValue.h"
+
+using namespace Qt::StringLiterals;
+
+UVFSObject::UVFSObject(const UVFSEntity& entity) : entity(entity) {
+    for (const UVFSProperty& property : entity.properties)
+        if (property.defaultValue.isValid())
+            values.insert(property.name, property.defaultValue);
+}
+
+UVFSObject::Pointer UVFSObject::withId(const UVFSEntity& entity, qint64 id) {
+    const auto found = UVFSQuery(entity).where(u"%1.Id = ?"_s.arg(entity.name), {id}).limit(1).fetch();
+    return found.empty() ? nullptr : found.front();
+}
+
+QVariant UVFSObject::value(const QString& property) const {
+    return values.value(property);
+}
+
+void UVFSObject::setValue(const QString& property, const QVariant& value) {
+    if (entity.property(property))
+        values.insert(property, value);
+}
+
+UVFSObject::Pointer UVFSObject::related(const QString& property) {
+    const UVFSProperty* declared = entity.property(property);
+    if (!declared || !declared->target)
+        return nullptr;
+    Pointer& object = objects[property];
+    if (const qint64 id = values.value(property).toLongLong(); !object && id)
+        object = withId(*declared->target, id);
+    return object;
+}
+
+void UVFSObject::setRelated(const QString& property, Pointer object) {
+    values.insert(property, object && object->id() ? QVariant(object->id()) : QVariant());
+    objects.insert(property, std::move(object));
+}
+
+bool UVFSObject::isUnique() const {
+    const QStringList& names = entity.options.uniqueProperties;
+    if (names.isEmpty())
+        return true;
+    QVariantList arguments;
+    for (const QString& name : names)
+        arguments << UVFSValue::toColumn(*entity.property(name), values.value(name));
+    const QString condition = names.join(" = ? AND "_L1) + " = ? AND Id != ?"_L1;
+    return UVFSQuery(entity).where(condition, arguments << key).count() == 0;
+}
+
+bool UVFSObject::save() {
+    if (!isUnique()) {
+        qWarning().noquote() << "UlvoVfsORM - save出错，属性唯一性冲突";
+        return false;
+    }
+    Visited visited;
+    return write(visited);
+}
+
+bool UVFSObject::write(Visited& visited) {
+    visited.insert(this);
+    bool complete = true;
+    for (auto object = objects.cbegin(); object != objects.cend(); ++object) {
+        if (!*object)
+            continue;
+        if (!visited.contains(object->get()))
+            complete &= (*object)->write(visited);
+        // Of two new objects that refer to each other, the first has no key yet.
+        values.insert(object.key(), (*object)->key ? QVariant((*object)->key) : QVariant());
+    }
+
+    QStringList columns{u"Id"_s};
+    QStringList updates;
+    QVariantList arguments{key ? QVariant(key) : QVariant()};
+    for (const UVFSProperty& property : entity.properties) {
+        columns << property.name;
+        updates << property.name + " = excluded."_L1 + property.name;
+        arguments << UVFSValue::toColumn(property, values.value(property.name));
+    }
+    // Columns of properties that the entity no longer has keep their values.
+    const QString sql = u"INSERT INTO %1 (%2) VALUES (%3?) ON CONFLICT(Id) DO %4"_s.arg(
+        entity.name, columns.join(u", "), u"?, "_s.repeated(columns.size() - 1),
+        updates.isEmpty() ? u"NOTHING"_s : "UPDATE SET "_L1 + updates.join(u", "));
+    const auto result = entity.database().execUpdate(sql, arguments);
+    if (result.error) {
+        qWarning().noquote() << "UlvoVfsORM - 数据插入错误 ：" << result.error->message;
+        return false;
+    }
+    if (!key)
+        key = qint64(result.lastInsertRowId);
+    stored = true;
+    return complete;
+}
+
+bool UVFSObject::remove() {
+    if (entity.database().execUpdate(u"DELETE FROM %1 WHERE Id = ?"_s.arg(entity.name), {key}).error)
+        return false;
+    key = 0;
+    stored = false;
+    return true;
+}
+
+void UVFSObjectContext::add(const UVFSObject::Pointer& object, bool isRemoval) {
+    std::erase_if(changes, [&](const Change& change) { return change.object == object; });
+    if (object)
+        changes.push_back({object, isRemoval});
+}
+
+void UVFSObjectContext::insertObject(const UVFSObject::Pointer& object) {
+    add(object, false);
+}
+
+void UVFSObjectContext::deleteObject(const UVFSObject::Pointer& object) {
+    add(object, true);
+}
+
+bool UVFSObjectContext::commit() {
+    if (changes.empty())
+        return true;
+    bool complete = true;
+    const auto result = changes.front().object->entity.database().inTransaction([&](UlvoDB&, bool&) {
+        for (const Change& change : changes) {
+            UVFSObject::Visited visited;
+            complete &= change.isRemoval ? change.object->remove() : change.object->write(visited);
+        }
+    });
+    return complete && !result.error;
+}

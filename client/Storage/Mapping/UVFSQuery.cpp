@@ -1,0 +1,97 @@
+#include "UVFSQuery.h"
+
+#include "UVFSValue.h"
+
+#include <QDateTime>
+
+using namespace Qt::StringLiterals;
+
+UVFSQuery& UVFSQuery::where(const QString& newCondition, const QVariantList& values) {
+    condition.clear();
+    arguments.clear();
+    auto value = values.begin();
+    for (const QChar character : newCondition) {
+        condition += character;
+        if (character != u'?' || value == values.end())
+            continue;
+        if (value->typeId() == QMetaType::QDateTime) {
+            arguments << double(value->toDateTime().toMSecsSinceEpoch()) / 1000;
+        } else if (value->typeId() == QMetaType::QVariantList || value->typeId() == QMetaType::QStringList) {
+            QVariantList list = value->toList();
+            if (list.isEmpty())
+                list << QVariant(); // equal to nothing
+            condition += u", ?"_s.repeated(list.size() - 1);
+            arguments += list;
+        } else {
+            arguments << *value;
+        }
+        ++value;
+    }
+    return *this;
+}
+
+UVFSQuery& UVFSQuery::orderOn(const QString& column, Order direction) {
+    order = direction == Descending ? column + " DESC"_L1 : column;
+    return *this;
+}
+
+UVFSQuery& UVFSQuery::limit(int count) {
+    maximum = count > 0 ? count : -1;
+    return *this;
+}
+
+UVFSQuery& UVFSQuery::offset(int count) {
+    skipped = count;
+    return *this;
+}
+
+UlvoDBResultSet UVFSQuery::run(const QString& columns) const {
+    QString sql = u"SELECT %1 FROM %2"_s.arg(columns, entity.name);
+    for (const UVFSProperty& property : entity.properties)
+        if (property.target && (condition + u' ' + order).contains(property.name + u'.')) {
+            property.target->database(); // its table has to be there
+            sql += u" LEFT JOIN %1 AS %2 ON %3.%2 = %2.Id"_s.arg(property.target->name, property.name,
+                                                                 entity.name);
+        }
+    if (!condition.isEmpty())
+        sql += " WHERE "_L1 + condition;
+    if (!order.isEmpty())
+        sql += " ORDER BY "_L1 + order;
+    if (maximum >= 0 || skipped > 0)
+        sql += u" LIMIT %1 OFFSET %2"_s.arg(maximum).arg(skipped);
+    auto result = entity.database().execQuery(sql, arguments);
+    if (result.error)
+        qWarning().noquote() << "UlvoVfsORM - 数据查询错误：" << result.error->message;
+    return result.resultSet;
+}
+
+std::vector<UVFSObject::Pointer> UVFSQuery::fetch() const {
+    std::vector<UVFSObject::Pointer> objects;
+    for (auto rows = run(entity.name + ".*"_L1); rows.next();) {
+        auto object = std::make_shared<UVFSObject>(entity);
+        object->key = rows.longForColumn(u"Id");
+        object->stored = true;
+        for (const UVFSProperty& property : entity.properties)
+            object->values.insert(property.name,
+                                  UVFSValue::fromColumn(property, rows.objectForColumn(property.name)));
+        objects.push_back(std::move(object));
+    }
+    return objects;
+}
+
+qint64 UVFSQuery::count() const {
+    auto rows = run(u"COUNT(*)"_s);
+    return rows.next() ? rows.longForColumnIndex(0) : 0;
+}
+
+double UVFSQuery::sum(const QString& column) const {
+    auto rows = run(u"SUM(%1)"_s.arg(column));
+    return rows.next() ? rows.doubleForColumnIndex(0) : 0;
+}
+
+QVariantList UVFSQuery::distinct(const QString& column) const {
+    QVariantList values;
+    for (auto rows = run(u"DISTINCT %1"_s.arg(column)); rows.next();)
+        values << rows.objectForColumnIndex(0);
+    return values;
+}

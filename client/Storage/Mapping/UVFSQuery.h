@@ -1,0 +1,38 @@
+#pragma once
+
+#include "UVFSObject.h"
+
+// Finds stored objects of one entity:
+//
+//     UVFSQuery(song).where(u"album.title = ? AND year IN (?)"_s, {title,
+//     years}).orderOn(u"Song.title"_s).fetch();
+//
+// Clauses are SQL. The name of a related object's property leads to that object's
+// columns; where both tables have a column, write the entity's name before it.
+// Each "?" takes the next value; a list becomes as many values as it has.
+class UVFSQuery {
+public:
+    enum Order { Ascending, Descending };
+
+    explicit UVFSQuery(const UVFSEntity& entity) : entity(entity) {}
+    UVFSQuery& where(const QString& condition, const QVariantList& values = {});
+    UVFSQuery& orderOn(const QString& column, Order order = Ascending);
+    UVFSQuery& limit(int count);
+    UVFSQuery& offset(int count);
+
+    // Failures are logged and read as nothing found.
+    std::vector<UVFSObject::Pointer> fetch() const;
+    qint64 count() const;
+    double sum(const QString& column) const;
+    QVariantList distinct(const QString& column) const;
+
+private:
+    UlvoDBResultSet run(const QString& columns) const;
+
+    const UVFSEntity& entity;
+    QString condition;
+    QVariantList arguments;
+    QString order;
+    int maximum = -1;
+    int skipped = 0;
+};

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "UVFSEntity.h"
+
+// A property's value as its column holds it, and back.
+namespace UVFSValue {
+
+QVariant toColumn(const UVFSProperty& property, const QVariant& value);
+QVariant fromColumn(const UVFSProperty& property, const QVariant& column);
+
+} // namespace UVFSValue

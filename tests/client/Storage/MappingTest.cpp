@@ -1,0 +1,139 @@
+#include "Mapping/UVFSMigrator.h"
+#include "Mapping/UVFSQuery.h"
+#include "Module/UVFSCacheManager.h"
+#include "Module/UVFSDatabaseManager.h"
+
+#include "TestHome.h"
+
+#include <gmock/gmock.h>
+
+#include <QDateTime>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const UVFSEntity album(u"Album"_s, {{u"title"_s}}, {.module = u"mapping"_s});
+const UVFSEntity song(u"Song"_s,
+                      {{u"title"_s},
+                       {u"plays"_s, UVFSProperty::Integer},
+                       {u"added"_s, UVFSProperty::Date},
+                       {u"tags"_s, UVFSProperty::Archived},
+                       {u"album"_s, UVFSProperty::Entity, {}, &album}},
+                      {.module = u"mapping"_s,
+                       .uniqueProperties = {u"title"_s},
+                       .indexes = {{u"title"_s, UVFSIndex::CaseInsensitive}}});
+
+class MappingTest : public testing::Test {
+protected:
+    void SetUp() override { UVFSCacheManager::sharedManager().removeCacheForModule(u"mapping"_s); }
+
+    static UVFSObject::Pointer make(const UVFSEntity& entity, const QString& title) {
+        auto object = std::make_shared<UVFSObject>(entity);
+        object->setValue(u"title"_s, title);
+        return object;
+    }
+};
+
+TEST_F(MappingTest, SavesRelatedObjectsFirst) {
+    const auto owner = make(song, u"Song 1"_s);
+    const auto related = make(album, u"Album 1"_s);
+    const auto added = QDateTime::fromMSecsSinceEpoch(1234567890123);
+    const QVariantList tags{u"a"_s, 1};
+    owner->setRelated(u"album"_s, related);
+    owner->setValue(u"added"_s, added);
+    owner->setValue(u"tags"_s, tags);
+    ASSERT_TRUE(owner->save());
+    EXPECT_TRUE(related->isStored());
+    EXPECT_EQ(owner->value(u"album"_s), related->id());
+    ASSERT_TRUE(make(song, u"Song 2"_s)->save());
+
+    UVFSQuery query(song);
+    query.where(u"album.title = ?"_s, {u"Album 1"_s});
+    for (int run = 0; run < 2; ++run) {
+        const auto found = query.fetch();
+        ASSERT_EQ(found.size(), 1u);
+        EXPECT_EQ(found[0]->id(), owner->id());
+        EXPECT_EQ(found[0]->value(u"added"_s), added);
+        EXPECT_EQ(found[0]->value(u"tags"_s), tags);
+        EXPECT_EQ(found[0]->value(u"plays"_s), 0);
+        EXPECT_EQ(found[0]->related(u"album"_s)->value(u"title"_s), u"Album 1"_s);
+    }
+}
+
+TEST_F(MappingTest, KeepsUniqueValuesAndLargeKeys) {
+    const auto first = make(song, u"same"_s);
+    first->setId(5'000'000'000);
+    ASSERT_TRUE(first->save());
+    EXPECT_TRUE(first->save());
+    EXPECT_FALSE(make(song, u"same"_s)->save());
+    const auto next = make(song, u"other"_s);
+    ASSERT_TRUE(next->save());
+    EXPECT_EQ(next->id(), 5'000'000'001);
+    ASSERT_TRUE(first->remove());
+    EXPECT_EQ(UVFSObject::withId(song, 5'000'000'000), nullptr);
+    ASSERT_TRUE(first->save());
+    EXPECT_EQ(first->id(), 5'000'000'002);
+}
+
+TEST_F(MappingTest, CommitsTogetherAndTellsOfFailures) {
+    UVFSObjectContext context;
+    EXPECT_TRUE(context.commit());
+    for (int i = 1; i <= 3; ++i) {
+        const auto object = make(song, u"Song %1"_s.arg(i));
+        object->setValue(u"plays"_s, i);
+        context.insertObject(object);
+    }
+    ASSERT_TRUE(context.commit());
+    UVFSQuery query(song);
+    EXPECT_EQ(query.count(), 3);
+    EXPECT_EQ(query.sum(u"plays"_s), 6);
+    EXPECT_EQ(query.distinct(u"plays > 1"_s).size(), 2);
+    EXPECT_EQ(
+        UVFSQuery(song).where(u"plays IN (?) AND title != ?"_s, {QVariantList{1, 2}, u"Song 1"_s}).count(),
+        1);
+    EXPECT_EQ(UVFSQuery(song).where(u"plays IN (?)"_s, {QVariant(QVariantList())}).count(), 0);
+    EXPECT_EQ(
+        query.orderOn(u"plays"_s, UVFSQuery::Descending).offset(1).limit(1).fetch().at(0)->value(u"plays"_s),
+        2);
+
+    song.database().execUpdate(u"CREATE TRIGGER refuse BEFORE INSERT ON Song WHEN NEW.title = 'bad' "
+                               "BEGIN SELECT RAISE(ABORT, 'bad'); END"_s);
+    context.insertObject(make(song, u"bad"_s));
+    context.insertObject(make(song, u"good"_s));
+    EXPECT_FALSE(context.commit());
+    EXPECT_EQ(UVFSQuery(song).count(), 4);
+}
+
+TEST_F(MappingTest, WidensTables) {
+    auto db = UVFSDatabaseManager::sharedManager().databaseForModule(u"mapping"_s);
+    db.execBatchUpdate(u"CREATE TABLE Wide (Id INTEGER PRIMARY KEY AUTOINCREMENT, old TEXT);"
+                       "INSERT INTO Wide VALUES(1, 'kept')"_s);
+    const UVFSEntity wide(u"Wide"_s, {{u"fresh"_s, UVFSProperty::Number, 7}}, {.module = u"mapping"_s});
+    const auto object = UVFSObject::withId(wide, 1);
+    ASSERT_TRUE(object);
+    EXPECT_EQ(object->value(u"fresh"_s), 7);
+    object->setValue(u"fresh"_s, 8);
+    ASSERT_TRUE(object->save());
+    auto rows = db.execQuery(u"SELECT * FROM Wide"_s).resultSet;
+    ASSERT_TRUE(rows.next());
+    EXPECT_EQ(rows.resultDictionary(), (QVariantMap{{u"Id"_s, 1}, {u"old"_s, u"kept"_s}, {u"fresh"_s, 8}}));
+}
+
+TEST_F(MappingTest, CopiesTablesOfAnotherFile) {
+    const QString path = TestHome::path() + "/earlier.sqlite";
+    UlvoDB(path, 1).execBatchUpdate(
+        u"CREATE TABLE Song (Id INTEGER, title TEXT, gone TEXT);"
+        "INSERT INTO Song VALUES(9, 'old one', 'x');"
+        "CREATE TABLE Album (title TEXT); INSERT INTO Album VALUES('old album')"_s);
+    std::vector<std::pair<bool, double>> calls;
+    const auto progress = [&](bool finished, double done) { calls.emplace_back(finished, done); };
+    EXPECT_TRUE(UVFSMigrator::migrateFromDatabaseFile(path + "x", {&song}, progress));
+    EXPECT_TRUE(calls.empty());
+    EXPECT_TRUE(UVFSMigrator::migrateFromDatabaseFile(path, {&song, &album}, progress));
+    EXPECT_THAT(calls, testing::ElementsAre(std::pair(false, 0.5), std::pair(true, 1.0)));
+    EXPECT_EQ(UVFSObject::withId(song, 9)->value(u"title"_s), u"old one"_s);
+    EXPECT_EQ(UVFSQuery(album).count(), 1);
+}
+
+} // namespace
