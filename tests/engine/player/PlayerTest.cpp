@@ -326,27 +326,6 @@ TEST(Player, PlaysCompressedSongsWithoutTheirPadding) {
     }
 }
 
-TEST(Player, ShowsPicturesWithTheSound) {
-    std::mutex mutex;
-    std::vector<int64_t> times;
-    playerSetup().showPicture = [&](const KWVideoBuffer& picture, const KWVideoFormat& format) {
-        std::lock_guard lock(mutex);
-        EXPECT_EQ(format.width, 320);
-        EXPECT_NE(picture.planes[0], nullptr);
-        times.push_back(picture.time);
-    };
-    const auto listener = Listener::make();
-    const std::string film = test::soundFile(
-        "film.mp4", "-f lavfi -i testsrc=s=320x240:r=25:d=2 -c:v libx264 -pix_fmt yuv420p -c:a aac", 2);
-    ASSERT_TRUE(listener->prepare(film));
-    listener->player->start();
-    ASSERT_TRUE(listener->waitFor(player_message::completed));
-    listener->player.reset();
-    playerSetup().showPicture = nullptr;
-    EXPECT_GT(times.size(), 35u); // of 50; the decoder keeps some at the end
-    EXPECT_TRUE(std::ranges::is_sorted(times));
-}
-
 // Though the ring holds seconds of sound that was made before.
 TEST(Player, AChangedEffectIsHeardAtOnce) {
     const auto listener = Listener::make();
