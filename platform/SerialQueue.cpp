@@ -1,5 +1,7 @@
 #include "SerialQueue.h"
 
+#include "ThreadName.h"
+
 #include <QMutex>
 #include <QThread>
 #include <QThreadPool>
@@ -46,7 +48,7 @@ struct SerialQueue::Private {
 
     void drain() {
         runningQueue = this;
-        QThread::currentThread()->setObjectName(name);
+        setThreadName(name);
         QMutexLocker lock(&mutex);
         while (!tasks.empty()) {
             {
@@ -59,6 +61,7 @@ struct SerialQueue::Private {
         }
         running = false;
         runningQueue = nullptr;
+        setThreadName(QStringLiteral("worker"));
         idle.wakeAll();
     }
 };
