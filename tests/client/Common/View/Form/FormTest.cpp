@@ -8,6 +8,7 @@
 #include "View/Form/LQTextView.h"
 #include "View/Menu/LQPopUpButton.h"
 
+#include <QAccessible>
 #include <QTest>
 #include <gmock/gmock.h>
 
@@ -52,6 +53,9 @@ TEST_F(FormTest, isValidOnceWhatIsRequiredHasBeenTyped) {
         radios.back()->setName("g");
         radios.back()->setValue(value);
     }
+    auto* other = new LQRadio("of another group", row);
+    other->setName("h");
+    other->setChecked(true);
     QStringList tips;
     int submits = 0;
     form.setFormDelegate(&form, {.formDidSubmit = [&] { ++submits; },
@@ -73,6 +77,8 @@ TEST_F(FormTest, isValidOnceWhatIsRequiredHasBeenTyped) {
     QTest::mouseClick(radios[0], Qt::LeftButton);
     QTest::mouseClick(radios[2], Qt::LeftButton);
     EXPECT_FALSE(radios[0]->isChecked());
+    EXPECT_TRUE(other->isChecked());
+    EXPECT_EQ(QAccessible::queryAccessibleInterface(radios[0])->role(), QAccessible::RadioButton);
     QTest::mouseClick(check, Qt::LeftButton);
     EXPECT_EQ(
         form.params(),

@@ -66,6 +66,24 @@ TEST(PopUpButton, showsTheShortTitleAndChoosesWithTheKeys) {
     EXPECT_EQ(activated.count(), 1);
 }
 
+TEST(PopUpButton, scrollsAListLongerThanTheScreen) {
+    LQPopUpButton button;
+    for (int i = 0; i < 200; ++i)
+        button.addItem(QString("+%1").arg(i));
+    button.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&button));
+    QTimer::singleShot(0, [&] {
+        QWidget* menu = QApplication::activePopupWidget();
+        ASSERT_NE(menu, nullptr);
+        EXPECT_LT(menu->width(), 400) << "one column";
+        QTest::keyClick(menu, Qt::Key_End);
+        EXPECT_TRUE(menu->rect().contains(static_cast<QMenu*>(menu)->actionGeometry(menu->actions().last())));
+        QTest::keyClick(menu, Qt::Key_Return);
+    });
+    button.showPopup();
+    EXPECT_EQ(button.currentIndex(), 199);
+}
+
 TEST(SegmentedControl, choosesByClickAndKey) {
     LQSegmentedControl control;
     for (const char* title : {"音效", "均衡器", "环境"})
@@ -77,6 +95,11 @@ TEST(SegmentedControl, choosesByClickAndKey) {
     EXPECT_EQ(control.currentIndex(), 2);
     QTest::keyClick(&control, Qt::Key_Left);
     EXPECT_EQ(control.currentIndex(), 1);
+
+    QWheelEvent wheel({5, 5}, control.mapToGlobal(QPoint(5, 5)), {}, {0, 120}, {}, {}, Qt::NoScrollPhase,
+                      false);
+    QApplication::sendEvent(&control, &wheel);
+    EXPECT_EQ(control.currentIndex(), 1) << "the wheel belongs to the page";
 }
 
 class PopoverTest : public testing::Test {
