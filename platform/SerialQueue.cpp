@@ -74,8 +74,10 @@ SerialQueue::SerialQueue(const QString& name) : d(std::make_shared<Private>()) {
 SerialQueue::~SerialQueue() {
     if (runningQueue == d.get())
         return; // its last task owned it; the rest still runs
-    const LentPlace lent;
     QMutexLocker lock(&d->mutex);
+    if (!d->running)
+        return; // when the process ends, the pool may have gone first
+    const LentPlace lent;
     while (d->running)
         d->idle.wait(&d->mutex);
 }

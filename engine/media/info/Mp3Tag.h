@@ -14,9 +14,9 @@ struct Mp3Tag {
 
     // False when the stream was cut, joined with others or got more than the old
     // ID3v1 tag since, or when no bit rate leads to so many bytes.
-    bool fits(int64_t streamBytes, int32_t samplesPerFrame) const;
+    bool fits(int64_t streamBytes, int64_t samplesPerFrame) const;
 };
 
-[[nodiscard]] Mp3Tag readMp3Tag(DataReader& reader, int64_t start, int32_t samplesPerFrame);
+[[nodiscard]] Mp3Tag readMp3Tag(DataReader& reader, int64_t start, int64_t samplesPerFrame);
 
 } // namespace tonvale

@@ -275,6 +275,12 @@ TEST(Player, BringsEveryFormToTheDevicesOwn) {
         const auto heard = listener->device->captured();
         ASSERT_GE(heard.size(), expected.size());
         EXPECT_LE(rmsDifference(heard.data(), expected.data(), expected.size()), c.difference);
+
+        listener->player->setPosition({0});
+        ASSERT_TRUE(listener->waitFor(player_message::completed));
+        const auto again = listener->device->captured();
+        ASSERT_GE(again.size(), expected.size());
+        EXPECT_TRUE(std::equal(heard.begin(), heard.begin() + ptrdiff_t(expected.size()), again.begin()));
     }
 }
 

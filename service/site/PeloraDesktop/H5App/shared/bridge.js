@@ -29,7 +29,8 @@ export function send(command, parameters = {}) {
     frame.hidden = true;
     frame.src = query ? `${command}?${query}` : command;
     document.documentElement.append(frame);
-    setTimeout(() => frame.remove(), 200);
+    // A client that is busy asks about the frame late; gone by then, the command would be lost.
+    setTimeout(() => frame.remove(), 10000);
 }
 
 /** Runs a command and gives its answer; null when there is none in time. */
