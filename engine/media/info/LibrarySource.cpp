@@ -123,8 +123,8 @@ void LibrarySource::describeLength() {
 
     const Mp3Tag tag =
         audio_.codec == fourCC(" MP3") ? readMp3Tag(input_.reader(), input_.start(), frameLength_) : Mp3Tag();
-    const bool isTagWrong =
-        tag.rate != Mp3Tag::Rate::unknown && size() > 0 && !tag.fits(input_.size(), frameLength_);
+    const bool isTagWrong = tag.rate != Mp3Tag::Rate::unknown &&
+                            !tag.fits(input_.reader(), input_.start(), input_.size(), frameLength_);
     rateKind_ = tag.rate;
     const bool isGuess = isTagWrong || context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
     if (isGuess && canCountFrames())
