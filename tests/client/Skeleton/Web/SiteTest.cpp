@@ -34,7 +34,7 @@ TEST_F(Site, showsMusicOnEveryPage) {
                  {"album-detail", {{"id", 11}}, ".song"},
                  {"artist-detail", {{"id", 1}}, ".covers li"},
                  {"collect", {}, ".song"},
-                 {"search", {{"query", "远山 "}}, ".song"},
+                 {"search", {{"query", "邮差 "}}, ".song"},
                  {"search", {{"query", "nothing like it"}}, ".empty"},
                  {"local-song", {}, ".empty"},
                  {"recentplay", {}, ".empty"},
