@@ -136,13 +136,14 @@ void AudioSink::followEffects(std::unique_lock<std::mutex>& lock) {
 }
 
 void AudioSink::followOutput() {
-    if (done_)
-        return;
     if (ring_.isLost()) {
-        done_ = true;
-        events_.onDeviceLost();
+        running_ = false;
+        if (ring_.takeLoss())
+            events_.onDeviceLost();
         return;
     }
+    if (done_)
+        return;
     if (ring_.isPlayedOut()) {
         done_ = true;
         running_ = false;

@@ -21,7 +21,7 @@ public:
     virtual void onPlaying() = 0;               // sound begins after play() or a flush
     virtual void onStarved() = 0;               // the sound stops because no more arrived in time
     virtual void onPlayedOut(int32_t code) = 0; // all was heard; `code` as given to finish()
-    virtual void onDeviceLost() = 0;
+    virtual void onDeviceLost() = 0;            // goes on by itself when the output has been reopened
 };
 
 // Takes sound from the processing thread, puts it through the effects and keeps
@@ -71,7 +71,7 @@ private:
     bool wanted_ = false;   // the user wants sound
     bool running_ = false;  // the output runs
     bool announce_ = false; // onPlaying() is due when sound begins
-    bool done_ = false;     // played out or lost
+    bool done_ = false;     // played out
     bool closed_ = false;
     std::jthread thread_;
 };

@@ -117,7 +117,14 @@ void OutputRing::clear() {
 }
 
 void OutputRing::reportLost() {
+    lossUntold_ = true;
     lost_ = true;
+    news_.release();
+}
+
+void OutputRing::reportFound() {
+    lossUntold_ = false;
+    lost_ = false;
     news_.release();
 }
 

@@ -39,6 +39,7 @@ public:
     bool takeStarved() { return starved_.exchange(false); } // ran out before the end of the stream
     bool isPlayedOut() const { return playedOut_.load(); }  // the last frame has been heard
     bool isLost() const { return lost_.load(); }
+    bool takeLoss() { return lossUntold_.exchange(false); } // once for each reportLost()
     // Any thread: makes waitForNews() return.
     void notify() { news_.release(); }
 
@@ -46,8 +47,9 @@ public:
     // Fills `samples`, with silence where there is nothing. `pending` is how many
     // frames given earlier have not been heard yet.
     void read(int16_t* samples, size_t frames, int64_t pending);
-    void clear();      // forgets everything; held afterwards
-    void reportLost(); // the device is gone
+    void clear();       // forgets everything; held afterwards
+    void reportLost();  // the device is gone
+    void reportFound(); // or another has taken its place
 
     // Frames heard since the last clear().
     int64_t heardFrames() const { return heard_.load(); }
@@ -63,6 +65,7 @@ private:
     std::atomic<bool> starved_ = false;
     std::atomic<bool> playedOut_ = false;
     std::atomic<bool> lost_ = false;
+    std::atomic<bool> lossUntold_ = false;
     std::counting_semaphore<> news_{0};
 
     // The callback's own.

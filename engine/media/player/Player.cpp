@@ -33,7 +33,11 @@ public:
         else
             fail(code);
     }
-    void onDeviceLost() override { fail(cannotOpen); }
+    void onDeviceLost() override {
+        const auto deadline = std::chrono::steady_clock::now() + player_.devicePatience_;
+        player_.commands_.post(
+            [&player = player_, opening = opening_, deadline] { player.reopenOutput(opening, deadline); });
+    }
 
     void onHttpHeader(int status) override { post(player_message::httpHeader, status); }
     void onBytesReceived(int64_t count) override { player_.received_ += count; }
@@ -116,6 +120,21 @@ void Player::closeSession() {
             session_ = nullptr;
     }
     openSession_.reset();
+}
+
+// A headset was unplugged, or the sound server starts anew: the music goes on elsewhere.
+void Player::reopenOutput(uint32_t opening, std::chrono::steady_clock::time_point deadline) {
+    std::unique_lock lock(mutex_);
+    if (opening != events_.opening())
+        return;
+    const std::stop_token stop = stopSource_.get_token();
+    lock.unlock();
+    if (output_->reopen(stop) == 0)
+        return;
+    if (std::chrono::steady_clock::now() >= deadline)
+        sessionFailed(opening, cannotOpen, 0);
+    else // no sound server tells when it comes
+        commands_.post([=, this] { reopenOutput(opening, deadline); }, std::chrono::milliseconds(250));
 }
 
 void Player::sessionFailed(uint32_t opening, int32_t code, int32_t httpStatus) {

@@ -15,6 +15,9 @@ struct PlayerSetup {
     // A server may forget an idle connection: after a pause of this length the
     // stream is sought anew.
     std::chrono::milliseconds longPause = std::chrono::seconds(100);
+    // How long music waits for a sound device after it has lost its own: a sound
+    // server takes a second or two to start again.
+    std::chrono::milliseconds devicePatience = std::chrono::seconds(5);
 };
 PlayerSetup& playerSetup();
 
@@ -51,12 +54,14 @@ private:
     // On the command thread.
     void openSession(const MediaRequest& request, uint32_t opening, const std::stop_token& stop);
     void closeSession();
+    void reopenOutput(uint32_t opening, std::chrono::steady_clock::time_point deadline);
     void sessionFailed(uint32_t opening, int32_t code, int32_t httpStatus);
 
     void reportSpeed(uint32_t opening, std::chrono::seconds interval); // on the message thread
 
     std::atomic<float> volume_ = 1;
     const std::chrono::milliseconds longPause_ = playerSetup().longPause;
+    const std::chrono::milliseconds devicePatience_ = playerSetup().devicePatience;
     std::string cachePath_;
     std::atomic<std::chrono::seconds> speedInterval_ = std::chrono::seconds(0);
     std::atomic<int64_t> received_ = 0; // bytes since the last speed event

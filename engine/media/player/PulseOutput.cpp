@@ -42,33 +42,35 @@ public:
     }
 
     int32_t open(uint32_t sampleRate, OutputRing& ring, std::stop_token stop) override {
-        constexpr int32_t cannotOpen = -19;
-        if (!loop_) {
-            loop_ = pa_threaded_mainloop_new();
-            pa_threaded_mainloop_set_name(loop_, "tv-output");
-            if (pa_threaded_mainloop_start(loop_) < 0) {
-                pa_threaded_mainloop_free(loop_);
-                loop_ = nullptr;
-                return cannotOpen;
+        if (!loop_ && !startLoop())
+            return cannotOpen;
+        {
+            MainloopLock lock(loop_);
+            ring_ = &ring;
+            ring.clear();
+            if (isReady_ && rate_ == sampleRate) {
+                forget(pa_stream_flush(stream_, nullptr, nullptr));
+                return 0;
             }
+            rate_ = sampleRate;
         }
+        return reopen(std::move(stop));
+    }
+
+    int32_t reopen(std::stop_token stop) override {
         std::stop_callback wakeUp(stop, [this] {
             MainloopLock lock(loop_);
             pa_threaded_mainloop_signal(loop_, 0);
         });
         MainloopLock lock(loop_);
-        ring_ = &ring;
-        ring.clear();
-        if (stream_ && rate_ == sampleRate && pa_stream_get_state(stream_) == PA_STREAM_READY) {
-            forget(pa_stream_flush(stream_, nullptr, nullptr));
-            return 0;
-        }
         dropStream();
-        if (!connect(stop) || !makeStream(sampleRate, stop)) {
+        if (!connect(stop) || !makeStream(stop)) {
             dropStream();
             dropContext();
             return cannotOpen;
         }
+        isReady_ = true;
+        ring_->reportFound();
         return 0;
     }
 
@@ -91,6 +93,18 @@ public:
     }
 
 private:
+    static constexpr int32_t cannotOpen = -19;
+
+    bool startLoop() {
+        loop_ = pa_threaded_mainloop_new();
+        pa_threaded_mainloop_set_name(loop_, "tv-output");
+        if (pa_threaded_mainloop_start(loop_) == 0)
+            return true;
+        pa_threaded_mainloop_free(loop_);
+        loop_ = nullptr;
+        return false;
+    }
+
     bool connect(const std::stop_token& stop) {
         if (context_ && pa_context_get_state(context_) == PA_CONTEXT_READY)
             return true;
@@ -111,8 +125,8 @@ private:
         return false;
     }
 
-    bool makeStream(uint32_t sampleRate, const std::stop_token& stop) {
-        const pa_sample_spec format{PA_SAMPLE_S16NE, sampleRate, 2};
+    bool makeStream(const std::stop_token& stop) {
+        const pa_sample_spec format{PA_SAMPLE_S16NE, rate_, 2};
         pa_proplist* properties = pa_proplist_new();
         pa_proplist_sets(properties, PA_PROP_MEDIA_ROLE, "music");
         stream_ = pa_stream_new_with_proplist(context_, "Music", &format, nullptr, properties);
@@ -132,7 +146,6 @@ private:
         buffer.fragsize = uint32_t(-1);
         constexpr auto flags = pa_stream_flags_t(PA_STREAM_START_CORKED | PA_STREAM_ADJUST_LATENCY |
                                                  PA_STREAM_INTERPOLATE_TIMING | PA_STREAM_AUTO_TIMING_UPDATE);
-        rate_ = sampleRate;
         running_ = false;
         if (pa_stream_connect_playback(stream_, nullptr, &buffer, flags, nullptr, nullptr) < 0)
             return false;
@@ -149,8 +162,10 @@ private:
 
     void stateChanged() {
         pa_threaded_mainloop_signal(loop_, 0);
-        if (ring_ && stream_ && pa_stream_get_state(stream_) == PA_STREAM_FAILED)
+        if (isReady_ && !PA_STREAM_IS_GOOD(pa_stream_get_state(stream_))) {
+            isReady_ = false;
             ring_->reportLost();
+        }
     }
 
     void give(size_t bytes) {
@@ -184,6 +199,7 @@ private:
         pa_stream_disconnect(stream_);
         pa_stream_unref(stream_);
         stream_ = nullptr;
+        isReady_ = false;
     }
 
     void dropContext() {
@@ -200,6 +216,7 @@ private:
     pa_stream* stream_ = nullptr;
     OutputRing* ring_ = nullptr;
     uint32_t rate_ = 0;
+    bool isReady_ = false; // stream_ plays or could
     bool running_ = false;
 };
 

@@ -196,7 +196,9 @@ TEST(Player, WhatCannotPlayFailsAndStops) {
 }
 
 TEST(Player, WithoutADeviceOrAfterItsLossPlayingFails) {
+    playerSetup().devicePatience = 20ms;
     const auto listener = Listener::make();
+    playerSetup().devicePatience = 5s;
     const std::string song = test::soundFile("ten.wav");
     listener->device->absent = true;
     listener->player->playWithUrl(song, 0);
@@ -207,10 +209,32 @@ TEST(Player, WithoutADeviceOrAfterItsLossPlayingFails) {
     ASSERT_TRUE(listener->prepare(song));
     listener->player->start();
     ASSERT_TRUE(listener->waitFor(player_message::playing));
+    listener->device->absent = true;
     listener->device->lose();
     ASSERT_TRUE(listener->waitFor(player_message::error));
     ASSERT_TRUE(listener->waitFor(player_message::stopped));
     EXPECT_EQ(listener->player->getPlayStatus(), stopped);
+
+    listener->device->absent = false; // the next song finds the new one
+    ASSERT_TRUE(listener->prepare(song));
+    listener->player->start();
+    EXPECT_TRUE(listener->waitFor(player_message::playing));
+}
+
+// As when a headset is unplugged.
+TEST(Player, TheMusicGoesOnWhenAnotherDeviceTakesOver) {
+    const auto listener = Listener::make();
+    const std::string song = test::soundFile("second.wav", "", 1);
+    ASSERT_TRUE(listener->prepare(song));
+    listener->player->start();
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+    listener->runFor(50ms);
+    listener->device->lose();
+    ASSERT_TRUE(listener->waitFor(player_message::completed));
+    EXPECT_THAT(test::messages(listener->events), ElementsAre());
+    const auto samples = wavSamples(song);
+    EXPECT_GE(listener->device->captured().size(), samples.size());
+    expectHeard(listener->device->captured(), samples.data(), samples.size());
 }
 
 TEST(Player, StopsAtOnceThoughTheDeviceHangs) {

@@ -93,6 +93,21 @@ TEST(PulseOutput, ThePositionFollowsTheClockAndStandsInAPause) {
     EXPECT_NEAR(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count(), 2.4, 0.3);
 }
 
+TEST(PulseOutput, TheMusicGoesOnWhenItsDeviceIsUnplugged) {
+    ASSERT_EQ(std::system("pactl load-module module-null-sink sink_name=headset >$HOME/headset"
+                          " && pactl set-default-sink headset"),
+              0);
+    const auto listener = test::Listener::make();
+    playerSetup().makeOutput = makePulseOutput;
+    ASSERT_TRUE(listener->prepare(test::soundFile("two.wav", "", 2)));
+    listener->player->start();
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+    listener->runFor(300ms);
+    EXPECT_EQ(std::system("pactl unload-module $(cat $HOME/headset)"), 0);
+    EXPECT_TRUE(listener->waitFor(player_message::completed));
+    EXPECT_TRUE(listener->events.empty());
+}
+
 TEST(PulseOutput, WithoutAServerPlayingFails) {
     const auto listener = test::Listener::make();
     playerSetup().makeOutput = makePulseOutput;
