@@ -72,6 +72,7 @@ void PlaySession::seek(int64_t timeMs, bool report) {
     report = report || (seek_ && seek_->report);
     epoch_ = sink_->flush(timeMs);
     seek_ = Seek{timeMs, report};
+    source_->interruption().interrupt();
     changed_.notify_one();
 }
 
@@ -90,6 +91,7 @@ void PlaySession::process(std::stop_token stop) {
             return;
         const Seek seek = *std::exchange(seek_, std::nullopt);
         const uint32_t epoch = epoch_;
+        source_->interruption().allowReads();
         lock.unlock();
 
         first_.clear();

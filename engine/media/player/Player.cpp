@@ -201,6 +201,7 @@ int32_t Player::seek(int64_t timeMs) {
     std::lock_guard lock(mutex_);
     if (!session_)
         return wrongState;
+    pausedAt_ = std::chrono::steady_clock::now(); // seeking renews the connection as well
     session_->seek(timeMs);
     return 0;
 }
