@@ -42,17 +42,18 @@ void AudioSink::finish(uint32_t epoch, int32_t code) {
     ring_.notify();
 }
 
-uint32_t AudioSink::flush(int64_t startMs) {
+uint32_t AudioSink::flush(const Start& start) {
     std::lock_guard lock(mutex_);
     output_.run(false);
     output_.clear();
     queue_.clear();
     written_ = 0;
     end_.reset();
-    startMs_ = startMs;
+    startMs_ = start.timeMs;
+    tempo_ = start.tempo;
     restart_ = true;
     running_ = false;
-    announce_ = wanted_;
+    announce_ = wanted_ && (announce_ || start.announce);
     done_ = false;
     room_.notify_all();
     return ++epoch_;
@@ -84,7 +85,7 @@ void AudioSink::close() {
 
 int64_t AudioSink::positionMs() const {
     std::lock_guard lock(mutex_);
-    return startMs_ + ring_.heardFrames() * 1000 / sampleRate_;
+    return startMs_ + int64_t(double(ring_.heardFrames()) * 1000 * tempo_ / sampleRate_);
 }
 
 bool AudioSink::isPlayedOut() const {

@@ -36,9 +36,14 @@ public:
     bool push(uint32_t epoch, std::vector<int16_t>& samples);
     void finish(uint32_t epoch, int32_t code); // the stream ends here
 
-    // Drops everything not heard yet; what follows starts at this time and is
-    // pushed under the epoch returned.
-    uint32_t flush(int64_t startMs);
+    struct Start {
+        int64_t timeMs = 0;
+        double tempo = 1;     // seconds of the song in a second of its sound
+        bool announce = true; // onPlaying() when its sound begins
+    };
+    // Drops everything not heard yet; what follows starts here and is pushed
+    // under the epoch returned.
+    uint32_t flush(const Start& start);
     void play();
     void pause();
     void close(); // push() returns, nothing is heard any more
@@ -68,6 +73,7 @@ private:
     uint32_t epoch_ = 0;
     bool restart_ = false; // the next sound is from another place
     int64_t startMs_ = 0;
+    double tempo_ = 1;
     bool wanted_ = false;   // the user wants sound
     bool running_ = false;  // the output runs
     bool announce_ = false; // onPlaying() is due when sound begins

@@ -109,6 +109,7 @@ void Player::openSession(const MediaRequest& request, uint32_t opening, const st
     if (opening != events_.opening())
         return; // the command that replaced it closes it
     session_ = openSession_.get();
+    session_->setTempo(tempo_);
     state_ = prepared;
     events_.post(opening, player_message::prepared);
 }
@@ -204,6 +205,13 @@ int32_t Player::seek(int64_t timeMs) {
     pausedAt_ = std::chrono::steady_clock::now(); // seeking renews the connection as well
     session_->seek(timeMs);
     return 0;
+}
+
+void Player::setTempo(double tempo) {
+    std::lock_guard lock(mutex_);
+    tempo_ = tempo;
+    if (session_)
+        session_->setTempo(tempo);
 }
 
 Player::State Player::state() const {

@@ -42,6 +42,7 @@ public:
     [[nodiscard]] int32_t resume();
     void stop();
     [[nodiscard]] int32_t seek(int64_t timeMs);
+    void setTempo(double tempo);
 
     State state() const;
     int64_t positionMs() const;
@@ -67,9 +68,10 @@ private:
     std::atomic<int64_t> received_ = 0; // bytes since the last speed event
     EventDelivery events_;
 
-    mutable std::mutex mutex_; // guards the next four
+    mutable std::mutex mutex_; // guards the next five
     State state_ = stopped;
     PlaySession* session_ = nullptr; // while prepared, playing or paused
+    double tempo_ = 1;
     std::stop_source stopSource_;
     std::chrono::steady_clock::time_point pausedAt_;
 
