@@ -34,7 +34,7 @@ public:
             fail(code);
     }
     void onDeviceLost() override {
-        const auto deadline = std::chrono::steady_clock::now() + player_.devicePatience_;
+        const auto deadline = std::chrono::steady_clock::now() + player_.setup_.devicePatience;
         player_.commands_.post(
             [&player = player_, opening = opening_, deadline] { player.reopenOutput(opening, deadline); });
     }
@@ -94,11 +94,11 @@ void Player::openSession(const MediaRequest& request, uint32_t opening, const st
         return;
     if (!output_) {
         ring_ = std::make_unique<OutputRing>(volume_);
-        output_ = playerSetup().makeOutput();
+        output_ = setup_.makeOutput();
     }
     sessionEvents_ = std::make_shared<SessionEvents>(*this, opening);
     auto opened =
-        PlaySession::open({MediaSource::open(request, sessionEvents_, stop), playerSetup().showPicture},
+        PlaySession::open({MediaSource::open(request, sessionEvents_, stop), setup_.showPicture},
                           *output_, *ring_, *sessionEvents_, stop);
     if (const auto* failed = std::get_if<PlaySession::Failed>(&opened)) {
         sessionFailed(opening, failed->code, failed->httpStatus);
@@ -178,7 +178,7 @@ int32_t Player::resume() {
     if (state_ != paused)
         return state_ == playing ? alreadyThere : wrongState;
     state_ = playing;
-    if (std::chrono::steady_clock::now() - pausedAt_ >= longPause_)
+    if (std::chrono::steady_clock::now() - pausedAt_ >= setup_.longPause)
         session_->seek(session_->positionMs(), false);
     session_->play();
     return 0;

@@ -61,8 +61,7 @@ private:
     void reportSpeed(uint32_t opening, std::chrono::seconds interval); // on the message thread
 
     std::atomic<float> volume_ = 1;
-    const std::chrono::milliseconds longPause_ = playerSetup().longPause;
-    const std::chrono::milliseconds devicePatience_ = playerSetup().devicePatience;
+    const PlayerSetup setup_ = playerSetup();
     std::string cachePath_;
     std::atomic<std::chrono::seconds> speedInterval_ = std::chrono::seconds(0);
     std::atomic<int64_t> received_ = 0; // bytes since the last speed event
