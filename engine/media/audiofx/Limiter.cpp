@@ -43,8 +43,8 @@ void Limiter::process(float* samples, size_t frames, float sampleRate) {
         gain_ = 1;
     // Looking back from each peak needs no delay: the whole block is at hand.
     const float attack = 1 / (attackSeconds * sampleRate);
-    for (size_t i = frames - 1; i-- > 0;)
-        gains_[i] = std::min(gains_[i], gains_[i + 1] + attack);
+    for (size_t i = frames; i-- > 1;)
+        gains_[i - 1] = std::min(gains_[i - 1], gains_[i] + attack);
     for (size_t i = 0; i < frames; ++i) {
         samples[2 * i] = std::clamp(samples[2 * i] * gains_[i], -ceiling, ceiling);
         samples[2 * i + 1] = std::clamp(samples[2 * i + 1] * gains_[i], -ceiling, ceiling);

@@ -101,20 +101,35 @@ void AudioSink::render(std::stop_token stop) {
         std::unique_lock lock(mutex_);
         if (closed_)
             continue;
-        fillRing();
+        fillRing(lock);
         followOutput();
         if (effectsChanged_.exchange(false))
             followEffects(lock);
     }
 }
 
-void AudioSink::fillRing() {
+// Others wait for the lock: what takes long goes without it. False: a flush came
+// between, and the work is worth nothing.
+template <class Work>
+bool AudioSink::doUnlocked(std::unique_lock<std::mutex>& lock, Work work) {
+    const uint32_t epoch = epoch_;
+    lock.unlock();
+    work();
+    lock.lock();
+    return epoch == epoch_ && !closed_;
+}
+
+void AudioSink::fillRing(std::unique_lock<std::mutex>& lock) {
     if (std::exchange(restart_, false))
         effects_.restart();
     while (!queue_.empty()) {
         const auto& block = queue_.front();
         const size_t frames = block.size() / 2;
-        written_ += effects_.write(block.data() + written_ * 2, frames - written_);
+        const size_t taken = effects_.take(block.data() + written_ * 2, frames - written_);
+        if (taken == 0 || !doUnlocked(lock, [this] { effects_.make(); }))
+            return;
+        effects_.put();
+        written_ += taken;
         if (written_ < frames)
             return;
         queue_.pop_front();
@@ -125,14 +140,9 @@ void AudioSink::fillRing() {
         ring_.endStream();
 }
 
-// Others wait for the lock: the long part goes without it.
 void AudioSink::followEffects(std::unique_lock<std::mutex>& lock) {
-    const uint32_t epoch = epoch_;
     effects_.takeWaiting();
-    lock.unlock();
-    effects_.remake();
-    lock.lock();
-    if (epoch == epoch_ && !closed_)
+    if (doUnlocked(lock, [this] { effects_.remake(); }))
         effects_.putBack();
 }
 

@@ -53,9 +53,11 @@ public:
 
 private:
     void render(std::stop_token stop);
-    void fillRing();
+    void fillRing(std::unique_lock<std::mutex>& lock);
     void followOutput();
     void followEffects(std::unique_lock<std::mutex>& lock);
+    template <class Work>
+    bool doUnlocked(std::unique_lock<std::mutex>& lock, Work work);
 
     AudioOutput& output_;
     OutputRing& ring_;

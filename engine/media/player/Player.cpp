@@ -97,9 +97,8 @@ void Player::openSession(const MediaRequest& request, uint32_t opening, const st
         output_ = setup_.makeOutput();
     }
     sessionEvents_ = std::make_shared<SessionEvents>(*this, opening);
-    auto opened =
-        PlaySession::open({MediaSource::open(request, sessionEvents_, stop), setup_.showPicture},
-                          *output_, *ring_, *sessionEvents_, stop);
+    auto opened = PlaySession::open({MediaSource::open(request, sessionEvents_, stop), setup_.showPicture},
+                                    *output_, *ring_, *sessionEvents_, stop);
     if (const auto* failed = std::get_if<PlaySession::Failed>(&opened)) {
         sessionFailed(opening, failed->code, failed->httpStatus);
         return;
