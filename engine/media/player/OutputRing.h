@@ -47,9 +47,12 @@ public:
     // Fills `samples`, with silence where there is nothing. `pending` is how many
     // frames given earlier have not been heard yet.
     void read(int16_t* samples, size_t frames, int64_t pending);
-    void clear();       // forgets everything; held afterwards
-    void reportLost();  // the device is gone
-    void reportFound(); // or another has taken its place
+    // The same, but the sound dies away until the end of `samples` and comes back with the next read().
+    void readFading(int16_t* samples, size_t frames, int64_t pending);
+    void clear();                // forgets everything; held afterwards
+    void fadeIn() { gain_ = 0; } // over the next read()
+    void reportLost();           // the device is gone
+    void reportFound();          // or another has taken its place
 
     // Frames heard since the last clear().
     int64_t heardFrames() const { return heard_.load(); }
@@ -67,6 +70,8 @@ private:
     std::atomic<bool> lost_ = false;
     std::atomic<bool> lossUntold_ = false;
     std::counting_semaphore<> news_{0};
+
+    void readAt(float gain, int16_t* samples, size_t frames, int64_t pending);
 
     // The callback's own.
     int64_t given_ = 0; // frames handed out since clear(), silence behind them included

@@ -1,6 +1,8 @@
 #include "AudioOutput.h"
 
+#include <cstring>
 #include <pulse/pulseaudio.h>
+#include <utility>
 
 namespace tonvale {
 namespace {
@@ -8,6 +10,9 @@ namespace {
 // How much sound the server holds: a change of volume is heard after this time.
 // Shorter wakes the callback more often and breaks up on a busy machine.
 constexpr pa_usec_t serverBuffer = 50 * PA_USEC_PER_MSEC;
+
+// Sound that breaks off clicks.
+constexpr pa_usec_t fadeOut = 10 * PA_USEC_PER_MSEC;
 
 class MainloopLock {
 public:
@@ -48,10 +53,8 @@ public:
             MainloopLock lock(loop_);
             ring_ = &ring;
             ring.clear();
-            if (isReady_ && rate_ == sampleRate) {
-                forget(pa_stream_flush(stream_, nullptr, nullptr));
+            if (isReady_ && rate_ == sampleRate)
                 return 0;
-            }
             rate_ = sampleRate;
         }
         return reopen(std::move(stop));
@@ -76,20 +79,25 @@ public:
 
     void run(bool on) override {
         MainloopLock lock(loop_);
-        if (!stream_ || running_ == on)
+        if (!isReady_ || running_ == on)
             return;
+        if (!on) {
+            give(bytesOf(fadeOut), &OutputRing::readFading);
+            silence_ = 0;
+        }
         running_ = on;
-        if (on) // what the server asked for while there was nothing to give
-            give(pa_stream_writable_size(stream_));
-        forget(pa_stream_cork(stream_, !on, nullptr, nullptr));
+        if (on && std::exchange(isCorked_, false)) {
+            give(pa_stream_writable_size(stream_)); // what the server asked for meanwhile
+            forget(pa_stream_cork(stream_, 0, nullptr, nullptr));
+        }
     }
 
     void clear() override {
         MainloopLock lock(loop_);
-        if (ring_)
-            ring_->clear();
-        if (stream_)
-            forget(pa_stream_flush(stream_, nullptr, nullptr));
+        if (!ring_)
+            return;
+        ring_->clear();
+        ring_->fadeIn();
     }
 
 private:
@@ -137,7 +145,8 @@ private:
             stream_, [](pa_stream*, void* self) { static_cast<PulseOutput*>(self)->stateChanged(); }, this);
         pa_stream_set_write_callback(
             stream_,
-            [](pa_stream*, size_t bytes, void* self) { static_cast<PulseOutput*>(self)->give(bytes); }, this);
+            [](pa_stream*, size_t bytes, void* self) { static_cast<PulseOutput*>(self)->serve(bytes); },
+            this);
         pa_buffer_attr buffer;
         buffer.maxlength = uint32_t(-1);
         buffer.tlength = uint32_t(pa_usec_to_bytes(serverBuffer, &format));
@@ -147,6 +156,7 @@ private:
         constexpr auto flags = pa_stream_flags_t(PA_STREAM_START_CORKED | PA_STREAM_ADJUST_LATENCY |
                                                  PA_STREAM_INTERPOLATE_TIMING | PA_STREAM_AUTO_TIMING_UPDATE);
         running_ = false;
+        isCorked_ = true;
         if (pa_stream_connect_playback(stream_, nullptr, &buffer, flags, nullptr, nullptr) < 0)
             return false;
         while (!stop.stop_requested()) {
@@ -168,8 +178,30 @@ private:
         }
     }
 
-    void give(size_t bytes) {
-        if (!running_ || !ring_ || bytes == size_t(-1))
+    size_t bytesOf(pa_usec_t time) const {
+        return size_t(time * rate_ / PA_USEC_PER_SEC) * OutputRing::bytesPerFrame;
+    }
+
+    // The server asks for more.
+    void serve(size_t bytes) {
+        if (running_)
+            return give(bytes);
+        if (isCorked_)
+            return;
+        // What was given before still has to be heard.
+        if (silence_ < bytesOf(serverBuffer)) {
+            silence_ += bytes;
+            return give(bytes, nullptr);
+        }
+        isCorked_ = true;
+        forget(pa_stream_cork(stream_, 1, nullptr, nullptr));
+        forget(pa_stream_flush(stream_, nullptr, nullptr));
+    }
+
+    using Read = void (OutputRing::*)(int16_t* samples, size_t frames, int64_t pending);
+
+    void give(size_t bytes, Read read = &OutputRing::read) { // null: silence
+        if (bytes == size_t(-1))
             return;
         while (bytes >= OutputRing::bytesPerFrame) {
             void* data = nullptr;
@@ -177,7 +209,11 @@ private:
             if (pa_stream_begin_write(stream_, &data, &size) < 0 || !data)
                 return;
             size -= size % OutputRing::bytesPerFrame;
-            ring_->read(static_cast<int16_t*>(data), size / OutputRing::bytesPerFrame, pendingFrames());
+            if (read)
+                (ring_->*read)(static_cast<int16_t*>(data), size / OutputRing::bytesPerFrame,
+                               pendingFrames());
+            else
+                std::memset(data, 0, size);
             pa_stream_write(stream_, data, size, nullptr, 0, PA_SEEK_RELATIVE);
             bytes -= std::min(bytes, size);
         }
@@ -218,6 +254,8 @@ private:
     uint32_t rate_ = 0;
     bool isReady_ = false; // stream_ plays or could
     bool running_ = false;
+    bool isCorked_ = true; // a little after running_ ends
+    size_t silence_ = 0;   // bytes given since then
 };
 
 } // namespace
