@@ -248,6 +248,8 @@ int32_t LibrarySource::read(MediaFrame& frame) {
 }
 
 int32_t LibrarySource::seek(int64_t timeMs) {
+    input_.forgetFailure();
+    nestedFailed_ = false;
     const int64_t rate = audio_.format.sampleRate;
     const int64_t wanted = std::max<int64_t>(timeMs, 0) * rate / 1000 + audio_.skipFrames;
     const int64_t runUp = int64_t(runUpFrames(audio_.codec)) * frameLength_;
