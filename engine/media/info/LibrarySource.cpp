@@ -123,8 +123,8 @@ void LibrarySource::describeLength() {
 
     const Mp3Tag tag =
         audio_.codec == fourCC(" MP3") ? readMp3Tag(input_.reader(), input_.start(), frameLength_) : Mp3Tag();
-    const bool isTagWrong =
-        tag.rate != Mp3Tag::Rate::unknown && size() > 0 && !tag.fits(input_.size(), frameLength_);
+    const bool isTagWrong = tag.rate != Mp3Tag::Rate::unknown &&
+                            !tag.fits(input_.reader(), input_.start(), input_.size(), frameLength_);
     rateKind_ = tag.rate;
     const bool isGuess = isTagWrong || context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
     if (isGuess && canCountFrames())
@@ -248,6 +248,8 @@ int32_t LibrarySource::read(MediaFrame& frame) {
 }
 
 int32_t LibrarySource::seek(int64_t timeMs) {
+    input_.forgetFailure();
+    nestedFailed_ = false;
     const int64_t rate = audio_.format.sampleRate;
     const int64_t wanted = std::max<int64_t>(timeMs, 0) * rate / 1000 + audio_.skipFrames;
     const int64_t runUp = int64_t(runUpFrames(audio_.codec)) * frameLength_;

@@ -6,6 +6,7 @@
 #include "View/Menu/LQSystemMenuView.h"
 #include "View/Section/LQTableView.h"
 
+#include <QPushButton>
 #include <QSignalSpy>
 #include <QTest>
 #include <QWindow>
@@ -171,7 +172,15 @@ TEST_F(PopoverTest, guidesOnceAndOnlyInItsVersion) {
     guide.showRelativeToRect(button.rect(), &button, Qt::BottomEdge);
     EXPECT_TRUE(guide.isShown());
     EXPECT_TRUE(guide.needsShow());
-    guide.close();
+
+    // One press closes the guide and reaches what it points at.
+    QPushButton target(&window);
+    target.setGeometry(button.geometry());
+    target.show();
+    QTest::mousePress(&guide, Qt::LeftButton, {},
+                      guide.mapFromGlobal(target.mapToGlobal(target.rect().center())));
+    EXPECT_FALSE(guide.isShown());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return target.isDown(); }));
     EXPECT_FALSE(guide.needsShow());
     guide.showRelativeToRect(button.rect(), &button, Qt::BottomEdge);
     EXPECT_FALSE(guide.isShown());
