@@ -30,7 +30,7 @@ int32_t CachedHttpReader::readAt(int64_t position, uint8_t* target, int32_t size
         return state_ == State::loading && (!verified_ || position <= cache_.size() + worthWaiting);
     };
     if (!isHere() && isNear() &&
-        !waitForNetwork(changed_, lock, stop_, *settings_->observer, [&] { return isHere() || !isNear(); }))
+        !waitForNetwork(changed_, lock, stop_, *settings_, [&] { return isHere() || !isNear(); }))
         return failed;
     if (isHere()) {
         lock.unlock();

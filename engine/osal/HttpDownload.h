@@ -1,6 +1,7 @@
 #pragma once
 
 #include "HttpTransfer.h"
+#include "Interruption.h"
 #include "MediaSourceObserver.h"
 
 #include <atomic>
@@ -11,6 +12,7 @@ namespace tonvale {
 struct HttpStreamSettings {
     std::string address;
     std::shared_ptr<MediaSourceObserver> observer; // never null
+    std::shared_ptr<Interruption> interruption = std::make_shared<Interruption>();
     std::chrono::milliseconds patience{0};
     std::atomic<bool> headerTold = false;
 };

@@ -49,7 +49,7 @@ int32_t HttpWindowReader::readAt(int64_t position, uint8_t* target, int32_t size
     changed_.notify_all();
 
     const auto isReady = [&] { return position < end_ || state_ != State::loading; };
-    if (!waitForNetwork(changed_, lock, stop_, *settings_->observer, isReady))
+    if (!waitForNetwork(changed_, lock, stop_, *settings_, isReady))
         return failed;
     if (position >= end_)
         return state_ == State::complete ? 0 : failed;

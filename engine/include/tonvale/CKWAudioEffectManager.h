@@ -24,8 +24,9 @@ public:
     virtual int32_t Enable() = 0;
     virtual int32_t Disable() = 0;
     virtual int32_t Reset() = 0; // forgets the sound so far, keeps the parameters
-    // Reverb: parameter int32 0, value int16 preset 0..11. Equaliser: int32 2 and int32 band 0..9, value int16
-    // hundredths of a decibel. Bass, treble, virtualiser: int32 1, value int16 strength 0..1000. Else -6.
+    // Reverb: parameter int32 0, value int16 preset 0..11. Equaliser: int32 2 and int32 band 0..9, value
+    // int16 hundredths of a decibel. Bass, treble, virtualiser: int32 1, value int16 strength 0..1000. Else
+    // -6.
     virtual int32_t SetParameters(const void* parameter, uint32_t parameterSize, const void* value,
                                   uint32_t valueSize) = 0;
 };

@@ -54,8 +54,11 @@ public:
     MediaTime getPosition() const;
     MediaTime duration() const; // 0 while opening or stopped
     int32_t getPlayStatus() const;
-    int64_t fileSize() const; // bytes; -18 without a source
+    int64_t fileSize() const;     // bytes; -18 without a source
     void setVolume(float volume); // 0 to 1
+    // 0.5 to 2 times the song's own tempo, at the same pitch; position and
+    // duration stay the song's. Also for the songs that follow. Else -6.
+    int32_t setTempo(float tempo);
 
     // Scrambled song files: obfuscation against casual copying, not encryption.
     bool IsEnCrypted(const std::string& path) const;

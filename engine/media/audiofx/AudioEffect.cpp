@@ -26,8 +26,7 @@ int32_t AudioEffect::setEnabled(bool enabled) {
 
 int32_t AudioEffect::Reset() {
     std::lock_guard lock(mutex_);
-    clear();
-    limiter_.reset();
+    cleared_ = true;
     return 0;
 }
 
@@ -55,13 +54,19 @@ bool AudioEffect::isAudible() {
 }
 
 void AudioEffect::process(std::vector<float>& samples, float sampleRate) {
-    std::lock_guard lock(mutex_);
+    std::unique_lock lock(mutex_);
     if (!enabled_ || isNeutral())
         return;
+    const bool isCleared = std::exchange(cleared_, false);
     if (changed_ || sampleRate != sampleRate_) {
         prepare(sampleRate);
         sampleRate_ = sampleRate;
         changed_ = false;
+    }
+    lock.unlock();
+    if (isCleared) {
+        clear();
+        limiter_.reset();
     }
     apply(samples.data(), samples.size() / 2);
     limiter_.process(samples.data(), samples.size() / 2, sampleRate);

@@ -26,12 +26,21 @@ struct CKWAudioEffectManager::Private {
     };
     std::mutex mutex;
     std::vector<Entry> chain;
+
+    std::mutex processing; // held as long as the sound takes; the client's thread never asks for it
     std::vector<float> work;
+
+    std::vector<AudioEffect*> effects() {
+        std::lock_guard lock(mutex);
+        std::vector<AudioEffect*> effects;
+        for (const Entry& entry : chain)
+            effects.push_back(entry.effect.get());
+        return effects;
+    }
 };
 
 namespace {
 
-// Apart from the chain's lock, which the processing thread holds while it works.
 struct Watches {
     std::mutex mutex;
     std::vector<const EffectChain::Watch*> list;
@@ -77,21 +86,20 @@ IKWAudioEffect* CKWAudioEffectManager::QueryAudioEffect(const EffectUuid& id) {
 
 void EffectChain::process(std::vector<int16_t>& samples, uint32_t sampleRate) {
     auto& manager = *CKWAudioEffectManager::Instance().d;
-    std::lock_guard lock(manager.mutex);
-    if (std::ranges::none_of(manager.chain, [](const auto& entry) { return entry.effect->isAudible(); }))
+    const auto effects = manager.effects();
+    if (std::ranges::none_of(effects, &AudioEffect::isAudible))
         return;
+    std::lock_guard lock(manager.processing);
     manager.work.assign(samples.begin(), samples.end());
-    for (const auto& entry : manager.chain)
-        entry.effect->process(manager.work, float(sampleRate));
+    for (AudioEffect* effect : effects)
+        effect->process(manager.work, float(sampleRate));
     std::ranges::transform(manager.work, samples.begin(),
                            [](float sample) { return int16_t(std::lrintf(sample)); });
 }
 
 void EffectChain::restart() {
-    auto& manager = *CKWAudioEffectManager::Instance().d;
-    std::lock_guard lock(manager.mutex);
-    for (const auto& entry : manager.chain)
-        entry.effect->Reset();
+    for (AudioEffect* effect : CKWAudioEffectManager::Instance().d->effects())
+        effect->Reset();
 }
 
 void EffectChain::reportChange() {

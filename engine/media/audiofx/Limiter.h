@@ -14,6 +14,7 @@ public:
 
 private:
     float gain_ = 1;
+    int held_ = 0; // frames until gain_ may rise
     std::vector<float> gains_;
 };
 

@@ -26,6 +26,7 @@ public:
     void allowSeeking(bool allowed);
     // Set once bytes could not be had, which libavformat may take for an end.
     bool hasFailed() const { return failed_; }
+    void forgetFailure() { failed_ = false; } // before a seek
 
 private:
     int read(uint8_t* target, int size);

@@ -54,6 +54,25 @@ bool isPlaylist(const std::string& address) {
     return address.substr(0, address.find_first_of("?#")).ends_with(".m3u8");
 }
 
+MediaSource::Opened openContainer(std::unique_ptr<DataReader> reader, const std::string& address,
+                                  LibrarySource::OpenNested openNested, std::stop_token stop) {
+    const ContainerFormat format = !reader->canSeek() ? flashVideo() : identifyContainer(*reader, address);
+    switch (format.kind) {
+    case ContainerFormat::Kind::library:
+        return LibrarySource::open(std::move(reader), format, address, std::move(openNested),
+                                   std::move(stop));
+    case ContainerFormat::Kind::asf:
+        return AsfSource::open(std::move(reader), format.start);
+    case ContainerFormat::Kind::adif:
+        return AdifSource::open(std::move(reader), format.start);
+    case ContainerFormat::Kind::freeFormat:
+        return FreeFormatSource::open(std::move(reader), format.start);
+    case ContainerFormat::Kind::unknown:
+        break;
+    }
+    return MediaFailure{source_result::cannotOpen, reader->httpStatus()};
+}
+
 } // namespace
 
 MediaSource::Opened MediaSource::open(const MediaRequest& request,
@@ -64,13 +83,16 @@ MediaSource::Opened MediaSource::open(const MediaRequest& request,
     if (!observer)
         observer = std::make_shared<MediaSourceObserver>();
 
+    auto interruption = std::make_shared<Interruption>();
     std::unique_ptr<DataReader> reader;
     LibrarySource::OpenNested openNested;
     if (isHttp(request.address)) {
-        const auto settings = [observer, patience = request.patience](const std::string& address) {
+        const auto settings = [observer, interruption,
+                               patience = request.patience](const std::string& address) {
             auto result = std::make_shared<HttpStreamSettings>();
             result->address = address;
             result->observer = observer;
+            result->interruption = interruption;
             result->patience = patience;
             return result;
         };
@@ -94,22 +116,10 @@ MediaSource::Opened MediaSource::open(const MediaRequest& request,
     if (!reader)
         return MediaFailure{source_result::cannotOpen};
 
-    const ContainerFormat format =
-        !reader->canSeek() ? flashVideo() : identifyContainer(*reader, request.address);
-    switch (format.kind) {
-    case ContainerFormat::Kind::library:
-        return LibrarySource::open(std::move(reader), format, request.address, std::move(openNested),
-                                   std::move(stop));
-    case ContainerFormat::Kind::asf:
-        return AsfSource::open(std::move(reader), format.start);
-    case ContainerFormat::Kind::adif:
-        return AdifSource::open(std::move(reader), format.start);
-    case ContainerFormat::Kind::freeFormat:
-        return FreeFormatSource::open(std::move(reader), format.start);
-    case ContainerFormat::Kind::unknown:
-        break;
-    }
-    return MediaFailure{source_result::cannotOpen, reader->httpStatus()};
+    Opened opened = openContainer(std::move(reader), request.address, std::move(openNested), std::move(stop));
+    if (auto* source = std::get_if<std::unique_ptr<MediaSource>>(&opened))
+        (*source)->interruption_ = std::move(interruption);
+    return opened;
 }
 
 } // namespace tonvale

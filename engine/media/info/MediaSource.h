@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Interruption.h"
 #include "KWBuffer.h"
 #include "MediaSourceObserver.h"
 #include "StreamHeaders.h"
@@ -92,6 +93,13 @@ public:
     // The next frame read is the one that sounds at `timeMs`, or an earlier one where
     // its decoder needs a run-up: drop what sounds before, by MediaFrame::firstSample.
     [[nodiscard]] virtual int32_t seek(int64_t timeMs) = 0;
+
+    // Any thread: interrupt() makes a read or seek that waits for the network fail at once, until
+    // allowReads(). Go on with a seek.
+    Interruption& interruption() { return *interruption_; }
+
+private:
+    std::shared_ptr<Interruption> interruption_ = std::make_shared<Interruption>();
 };
 
 } // namespace tonvale

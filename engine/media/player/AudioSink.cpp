@@ -42,17 +42,18 @@ void AudioSink::finish(uint32_t epoch, int32_t code) {
     ring_.notify();
 }
 
-uint32_t AudioSink::flush(int64_t startMs) {
+uint32_t AudioSink::flush(const Start& start) {
     std::lock_guard lock(mutex_);
     output_.run(false);
     output_.clear();
     queue_.clear();
     written_ = 0;
     end_.reset();
-    startMs_ = startMs;
+    startMs_ = start.timeMs;
+    tempo_ = start.tempo;
     restart_ = true;
     running_ = false;
-    announce_ = wanted_;
+    announce_ = wanted_ && (announce_ || start.announce);
     done_ = false;
     room_.notify_all();
     return ++epoch_;
@@ -84,7 +85,7 @@ void AudioSink::close() {
 
 int64_t AudioSink::positionMs() const {
     std::lock_guard lock(mutex_);
-    return startMs_ + ring_.heardFrames() * 1000 / sampleRate_;
+    return startMs_ + int64_t(double(ring_.heardFrames()) * 1000 * tempo_ / sampleRate_);
 }
 
 bool AudioSink::isPlayedOut() const {
@@ -100,20 +101,35 @@ void AudioSink::render(std::stop_token stop) {
         std::unique_lock lock(mutex_);
         if (closed_)
             continue;
-        fillRing();
+        fillRing(lock);
         followOutput();
         if (effectsChanged_.exchange(false))
             followEffects(lock);
     }
 }
 
-void AudioSink::fillRing() {
+// Others wait for the lock: what takes long goes without it. False: a flush came
+// between, and the work is worth nothing.
+template <class Work>
+bool AudioSink::doUnlocked(std::unique_lock<std::mutex>& lock, Work work) {
+    const uint32_t epoch = epoch_;
+    lock.unlock();
+    work();
+    lock.lock();
+    return epoch == epoch_ && !closed_;
+}
+
+void AudioSink::fillRing(std::unique_lock<std::mutex>& lock) {
     if (std::exchange(restart_, false))
         effects_.restart();
     while (!queue_.empty()) {
         const auto& block = queue_.front();
         const size_t frames = block.size() / 2;
-        written_ += effects_.write(block.data() + written_ * 2, frames - written_);
+        const size_t taken = effects_.take(block.data() + written_ * 2, frames - written_);
+        if (taken == 0 || !doUnlocked(lock, [this] { effects_.make(); }))
+            return;
+        effects_.put();
+        written_ += taken;
         if (written_ < frames)
             return;
         queue_.pop_front();
@@ -124,25 +140,21 @@ void AudioSink::fillRing() {
         ring_.endStream();
 }
 
-// Others wait for the lock: the long part goes without it.
 void AudioSink::followEffects(std::unique_lock<std::mutex>& lock) {
-    const uint32_t epoch = epoch_;
     effects_.takeWaiting();
-    lock.unlock();
-    effects_.remake();
-    lock.lock();
-    if (epoch == epoch_ && !closed_)
+    if (doUnlocked(lock, [this] { effects_.remake(); }))
         effects_.putBack();
 }
 
 void AudioSink::followOutput() {
-    if (done_)
-        return;
     if (ring_.isLost()) {
-        done_ = true;
-        events_.onDeviceLost();
+        running_ = false;
+        if (ring_.takeLoss())
+            events_.onDeviceLost();
         return;
     }
+    if (done_)
+        return;
     if (ring_.isPlayedOut()) {
         done_ = true;
         running_ = false;

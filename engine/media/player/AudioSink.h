@@ -21,7 +21,7 @@ public:
     virtual void onPlaying() = 0;               // sound begins after play() or a flush
     virtual void onStarved() = 0;               // the sound stops because no more arrived in time
     virtual void onPlayedOut(int32_t code) = 0; // all was heard; `code` as given to finish()
-    virtual void onDeviceLost() = 0;
+    virtual void onDeviceLost() = 0;            // goes on by itself when the output has been reopened
 };
 
 // Takes sound from the processing thread, puts it through the effects and keeps
@@ -36,9 +36,14 @@ public:
     bool push(uint32_t epoch, std::vector<int16_t>& samples);
     void finish(uint32_t epoch, int32_t code); // the stream ends here
 
-    // Drops everything not heard yet; what follows starts at this time and is
-    // pushed under the epoch returned.
-    uint32_t flush(int64_t startMs);
+    struct Start {
+        int64_t timeMs = 0;
+        double tempo = 1;     // seconds of the song in a second of its sound
+        bool announce = true; // onPlaying() when its sound begins
+    };
+    // Drops everything not heard yet; what follows starts here and is pushed
+    // under the epoch returned.
+    uint32_t flush(const Start& start);
     void play();
     void pause();
     void close(); // push() returns, nothing is heard any more
@@ -48,9 +53,11 @@ public:
 
 private:
     void render(std::stop_token stop);
-    void fillRing();
+    void fillRing(std::unique_lock<std::mutex>& lock);
     void followOutput();
     void followEffects(std::unique_lock<std::mutex>& lock);
+    template <class Work>
+    bool doUnlocked(std::unique_lock<std::mutex>& lock, Work work);
 
     AudioOutput& output_;
     OutputRing& ring_;
@@ -68,10 +75,11 @@ private:
     uint32_t epoch_ = 0;
     bool restart_ = false; // the next sound is from another place
     int64_t startMs_ = 0;
+    double tempo_ = 1;
     bool wanted_ = false;   // the user wants sound
     bool running_ = false;  // the output runs
     bool announce_ = false; // onPlaying() is due when sound begins
-    bool done_ = false;     // played out or lost
+    bool done_ = false;     // played out
     bool closed_ = false;
     std::jthread thread_;
 };

@@ -19,17 +19,22 @@ EffectStage::EffectStage(OutputRing& ring, uint32_t sampleRate)
     EffectChain::restart();
 }
 
-size_t EffectStage::write(const int16_t* samples, size_t frames) {
+size_t EffectStage::take(const int16_t* samples, size_t frames) {
     frames = std::min(frames, ring_.room());
-    if (frames == 0)
-        return 0;
     const size_t start = ring_.written() % stored;
     const size_t first = std::min(frames, stored - start);
     std::copy_n(samples, first * 2, &original_[start * 2]);
     std::copy_n(samples + first * 2, (frames - first) * 2, &original_[0]);
     work_.assign(samples, samples + frames * 2);
+    return frames;
+}
+
+void EffectStage::make() {
     EffectChain::process(work_, sampleRate_);
-    return ring_.write(work_.data(), frames);
+}
+
+void EffectStage::put() {
+    ring_.write(work_.data(), work_.size() / 2);
 }
 
 void EffectStage::restart() {
@@ -51,8 +56,7 @@ void EffectStage::takeWaiting() {
 
 void EffectStage::remake() {
     EffectChain::restart();
-    if (!work_.empty())
-        EffectChain::process(work_, sampleRate_);
+    make();
 }
 
 void EffectStage::putBack() {

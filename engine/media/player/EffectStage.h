@@ -13,10 +13,14 @@ class EffectStage {
 public:
     EffectStage(OutputRing& ring, uint32_t sampleRate);
 
-    size_t write(const int16_t* samples, size_t frames); // the frames that found room
     void restart(); // the ring was cleared: what follows belongs to another place or song
 
-    // After a change of the effects, in three steps, of which only the second takes long.
+    // New sound, in three steps, of which only the second takes long.
+    size_t take(const int16_t* samples, size_t frames); // the frames that will find room
+    void make();
+    void put();
+
+    // After a change of the effects, likewise.
     void takeWaiting();
     void remake();
     void putBack();

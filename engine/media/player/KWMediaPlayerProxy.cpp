@@ -66,6 +66,16 @@ int32_t KWMediaPlayerProxy::setPosition(MediaTime position) {
     return d->player.seek(int64_t(std::clamp(milliseconds, 0.0, 1e12)));
 }
 
+int32_t KWMediaPlayerProxy::setTempo(float tempo) {
+    // Beyond, the pieces that are left out or repeated can be heard.
+    constexpr float slowest = 0.5F;
+    constexpr float fastest = 2;
+    if (!(tempo >= slowest && tempo <= fastest))
+        return -6;
+    d->player.setTempo(tempo);
+    return 0;
+}
+
 MediaTime KWMediaPlayerProxy::getPosition() const {
     return {d->player.positionMs()};
 }

@@ -67,6 +67,14 @@ void OutputRing::release() {
 }
 
 void OutputRing::read(int16_t* samples, size_t frames, int64_t pending) {
+    readAt(std::clamp(volume_.load(), 0.0F, 1.0F), samples, frames, pending);
+}
+
+void OutputRing::readFading(int16_t* samples, size_t frames, int64_t pending) {
+    readAt(0, samples, frames, pending);
+}
+
+void OutputRing::readAt(float gain, int16_t* samples, size_t frames, int64_t pending) {
     const bool ended = ended_.load(); // before written_: then the end is really the end
     const uint64_t taken = taken_.load(std::memory_order_relaxed);
     const size_t available = size_t(written_.load() - taken);
@@ -77,7 +85,6 @@ void OutputRing::read(int16_t* samples, size_t frames, int64_t pending) {
     std::memcpy(samples, &samples_[start * 2], first * bytesPerFrame);
     std::memcpy(samples + first * 2, &samples_[0], (count - first) * bytesPerFrame);
     std::memset(samples + count * 2, 0, (frames - count) * bytesPerFrame);
-    const float gain = std::clamp(volume_.load(), 0.0F, 1.0F);
     applyGain(samples, count, gain_ < 0 ? gain : gain_, gain);
     gain_ = gain;
 
@@ -117,7 +124,14 @@ void OutputRing::clear() {
 }
 
 void OutputRing::reportLost() {
+    lossUntold_ = true;
     lost_ = true;
+    news_.release();
+}
+
+void OutputRing::reportFound() {
+    lossUntold_ = false;
+    lost_ = false;
     news_.release();
 }
 

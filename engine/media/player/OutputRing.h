@@ -39,6 +39,7 @@ public:
     bool takeStarved() { return starved_.exchange(false); } // ran out before the end of the stream
     bool isPlayedOut() const { return playedOut_.load(); }  // the last frame has been heard
     bool isLost() const { return lost_.load(); }
+    bool takeLoss() { return lossUntold_.exchange(false); } // once for each reportLost()
     // Any thread: makes waitForNews() return.
     void notify() { news_.release(); }
 
@@ -46,8 +47,12 @@ public:
     // Fills `samples`, with silence where there is nothing. `pending` is how many
     // frames given earlier have not been heard yet.
     void read(int16_t* samples, size_t frames, int64_t pending);
-    void clear();      // forgets everything; held afterwards
-    void reportLost(); // the device is gone
+    // The same, but the sound dies away until the end of `samples` and comes back with the next read().
+    void readFading(int16_t* samples, size_t frames, int64_t pending);
+    void clear();                // forgets everything; held afterwards
+    void fadeIn() { gain_ = 0; } // over the next read()
+    void reportLost();           // the device is gone
+    void reportFound();          // or another has taken its place
 
     // Frames heard since the last clear().
     int64_t heardFrames() const { return heard_.load(); }
@@ -63,7 +68,10 @@ private:
     std::atomic<bool> starved_ = false;
     std::atomic<bool> playedOut_ = false;
     std::atomic<bool> lost_ = false;
+    std::atomic<bool> lossUntold_ = false;
     std::counting_semaphore<> news_{0};
+
+    void readAt(float gain, int16_t* samples, size_t frames, int64_t pending);
 
     // The callback's own.
     int64_t given_ = 0; // frames handed out since clear(), silence behind them included

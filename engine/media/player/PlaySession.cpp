@@ -70,9 +70,21 @@ void PlaySession::seek(int64_t timeMs, bool report) {
         timeMs = std::min(timeMs, durationMs());
     std::lock_guard lock(mutex_);
     report = report || (seek_ && seek_->report);
-    epoch_ = sink_->flush(timeMs);
-    seek_ = Seek{timeMs, report};
+    epoch_ = sink_->flush({timeMs, tempo_, report});
+    seek_ = Seek{timeMs, report, tempo_};
+    source_->interruption().interrupt();
     changed_.notify_one();
+}
+
+// Sound made at the old tempo is made anew.
+void PlaySession::setTempo(double tempo) {
+    {
+        std::lock_guard lock(mutex_);
+        if (std::exchange(tempo_, tempo) == tempo)
+            return;
+    }
+    if (!sink_->isPlayedOut())
+        seek(positionMs(), false);
 }
 
 int64_t PlaySession::positionMs() const {
@@ -90,8 +102,11 @@ void PlaySession::process(std::stop_token stop) {
             return;
         const Seek seek = *std::exchange(seek_, std::nullopt);
         const uint32_t epoch = epoch_;
+        source_->interruption().allowReads();
         lock.unlock();
 
+        stretch_ =
+            seek.tempo == 1 ? nullptr : std::make_unique<TimeStretch>(decode_.sampleRate(), seek.tempo);
         first_.clear();
         if (video_)
             video_->flush();
@@ -107,9 +122,15 @@ void PlaySession::produce(std::stop_token stop, uint32_t epoch) {
     std::vector<int16_t> samples = std::move(first_);
     int32_t code = firstCode_;
     while (!stop.stop_requested()) {
+        const bool isLast = code != 0 && code != codec_result::needMoreInput;
+        if (stretch_) {
+            stretch_->process(samples);
+            if (isLast)
+                stretch_->finish(samples);
+        }
         if (!samples.empty() && !sink_->push(epoch, samples))
             return;
-        if (code != 0 && code != codec_result::needMoreInput) {
+        if (isLast) {
             httpStatus_ = source_->httpStatus();
             sink_->finish(epoch, code);
             return;

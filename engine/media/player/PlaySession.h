@@ -2,6 +2,7 @@
 
 #include "AudioDecode.h"
 #include "AudioSink.h"
+#include "TimeStretch.h"
 #include "VideoSink.h"
 
 #include <optional>
@@ -39,6 +40,7 @@ public:
     void play() { sink_->play(); }
     void pause() { sink_->pause(); }
     void seek(int64_t timeMs, bool report = true); // `report`: onSeekDone() follows
+    void setTempo(double tempo);
     int64_t positionMs() const;
     int64_t durationMs() const { return source_->audio().durationMs; }
     int64_t size() const { return source_->size(); }
@@ -48,6 +50,7 @@ private:
     struct Seek {
         int64_t timeMs;
         bool report;
+        double tempo;
     };
 
     explicit PlaySession(std::unique_ptr<MediaSource> source, Events& events);
@@ -60,6 +63,7 @@ private:
     CKWAudioDecode decode_;
     std::vector<int16_t> first_; // sound decoded while opening
     int32_t firstCode_ = 0;
+    std::unique_ptr<TimeStretch> stretch_; // null at the song's own tempo
     std::unique_ptr<AudioSink> sink_;
     std::unique_ptr<VideoSink> video_;
     std::atomic<int32_t> httpStatus_ = 0;
@@ -67,6 +71,7 @@ private:
     std::mutex mutex_;
     std::condition_variable_any changed_;
     std::optional<Seek> seek_;
+    double tempo_ = 1;
     uint32_t epoch_ = 0;
     std::jthread thread_;
 };

@@ -33,7 +33,11 @@ public:
         else
             fail(code);
     }
-    void onDeviceLost() override { fail(cannotOpen); }
+    void onDeviceLost() override {
+        const auto deadline = std::chrono::steady_clock::now() + player_.setup_.devicePatience;
+        player_.commands_.post(
+            [&player = player_, opening = opening_, deadline] { player.reopenOutput(opening, deadline); });
+    }
 
     void onHttpHeader(int status) override { post(player_message::httpHeader, status); }
     void onBytesReceived(int64_t count) override { player_.received_ += count; }
@@ -90,12 +94,11 @@ void Player::openSession(const MediaRequest& request, uint32_t opening, const st
         return;
     if (!output_) {
         ring_ = std::make_unique<OutputRing>(volume_);
-        output_ = playerSetup().makeOutput();
+        output_ = setup_.makeOutput();
     }
     sessionEvents_ = std::make_shared<SessionEvents>(*this, opening);
-    auto opened =
-        PlaySession::open({MediaSource::open(request, sessionEvents_, stop), playerSetup().showPicture},
-                          *output_, *ring_, *sessionEvents_, stop);
+    auto opened = PlaySession::open({MediaSource::open(request, sessionEvents_, stop), setup_.showPicture},
+                                    *output_, *ring_, *sessionEvents_, stop);
     if (const auto* failed = std::get_if<PlaySession::Failed>(&opened)) {
         sessionFailed(opening, failed->code, failed->httpStatus);
         return;
@@ -105,6 +108,7 @@ void Player::openSession(const MediaRequest& request, uint32_t opening, const st
     if (opening != events_.opening())
         return; // the command that replaced it closes it
     session_ = openSession_.get();
+    session_->setTempo(tempo_);
     state_ = prepared;
     events_.post(opening, player_message::prepared);
 }
@@ -116,6 +120,21 @@ void Player::closeSession() {
             session_ = nullptr;
     }
     openSession_.reset();
+}
+
+// A headset was unplugged, or the sound server starts anew: the music goes on elsewhere.
+void Player::reopenOutput(uint32_t opening, std::chrono::steady_clock::time_point deadline) {
+    std::unique_lock lock(mutex_);
+    if (opening != events_.opening())
+        return;
+    const std::stop_token stop = stopSource_.get_token();
+    lock.unlock();
+    if (output_->reopen(stop) == 0)
+        return;
+    if (std::chrono::steady_clock::now() >= deadline)
+        sessionFailed(opening, cannotOpen, 0);
+    else // no sound server tells when it comes
+        commands_.post([=, this] { reopenOutput(opening, deadline); }, std::chrono::milliseconds(250));
 }
 
 void Player::sessionFailed(uint32_t opening, int32_t code, int32_t httpStatus) {
@@ -158,7 +177,7 @@ int32_t Player::resume() {
     if (state_ != paused)
         return state_ == playing ? alreadyThere : wrongState;
     state_ = playing;
-    if (std::chrono::steady_clock::now() - pausedAt_ >= longPause_)
+    if (std::chrono::steady_clock::now() - pausedAt_ >= setup_.longPause)
         session_->seek(session_->positionMs(), false);
     session_->play();
     return 0;
@@ -182,8 +201,16 @@ int32_t Player::seek(int64_t timeMs) {
     std::lock_guard lock(mutex_);
     if (!session_)
         return wrongState;
+    pausedAt_ = std::chrono::steady_clock::now(); // seeking renews the connection as well
     session_->seek(timeMs);
     return 0;
+}
+
+void Player::setTempo(double tempo) {
+    std::lock_guard lock(mutex_);
+    tempo_ = tempo;
+    if (session_)
+        session_->setTempo(tempo);
 }
 
 Player::State Player::state() const {

@@ -15,6 +15,9 @@ struct PlayerSetup {
     // A server may forget an idle connection: after a pause of this length the
     // stream is sought anew.
     std::chrono::milliseconds longPause = std::chrono::seconds(100);
+    // How long music waits for a sound device after it has lost its own: a sound
+    // server takes a second or two to start again.
+    std::chrono::milliseconds devicePatience = std::chrono::seconds(5);
 };
 PlayerSetup& playerSetup();
 
@@ -39,6 +42,7 @@ public:
     [[nodiscard]] int32_t resume();
     void stop();
     [[nodiscard]] int32_t seek(int64_t timeMs);
+    void setTempo(double tempo);
 
     State state() const;
     int64_t positionMs() const;
@@ -51,20 +55,22 @@ private:
     // On the command thread.
     void openSession(const MediaRequest& request, uint32_t opening, const std::stop_token& stop);
     void closeSession();
+    void reopenOutput(uint32_t opening, std::chrono::steady_clock::time_point deadline);
     void sessionFailed(uint32_t opening, int32_t code, int32_t httpStatus);
 
     void reportSpeed(uint32_t opening, std::chrono::seconds interval); // on the message thread
 
     std::atomic<float> volume_ = 1;
-    const std::chrono::milliseconds longPause_ = playerSetup().longPause;
+    const PlayerSetup setup_ = playerSetup();
     std::string cachePath_;
     std::atomic<std::chrono::seconds> speedInterval_ = std::chrono::seconds(0);
     std::atomic<int64_t> received_ = 0; // bytes since the last speed event
     EventDelivery events_;
 
-    mutable std::mutex mutex_; // guards the next four
+    mutable std::mutex mutex_; // guards the next five
     State state_ = stopped;
     PlaySession* session_ = nullptr; // while prepared, playing or paused
+    double tempo_ = 1;
     std::stop_source stopSource_;
     std::chrono::steady_clock::time_point pausedAt_;
 

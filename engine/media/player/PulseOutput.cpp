@@ -1,6 +1,8 @@
 #include "AudioOutput.h"
 
+#include <cstring>
 #include <pulse/pulseaudio.h>
+#include <utility>
 
 namespace tonvale {
 namespace {
@@ -8,6 +10,9 @@ namespace {
 // How much sound the server holds: a change of volume is heard after this time.
 // Shorter wakes the callback more often and breaks up on a busy machine.
 constexpr pa_usec_t serverBuffer = 50 * PA_USEC_PER_MSEC;
+
+// Sound that breaks off clicks.
+constexpr pa_usec_t fadeOut = 10 * PA_USEC_PER_MSEC;
 
 class MainloopLock {
 public:
@@ -42,55 +47,72 @@ public:
     }
 
     int32_t open(uint32_t sampleRate, OutputRing& ring, std::stop_token stop) override {
-        constexpr int32_t cannotOpen = -19;
-        if (!loop_) {
-            loop_ = pa_threaded_mainloop_new();
-            pa_threaded_mainloop_set_name(loop_, "tv-output");
-            if (pa_threaded_mainloop_start(loop_) < 0) {
-                pa_threaded_mainloop_free(loop_);
-                loop_ = nullptr;
-                return cannotOpen;
-            }
+        if (!loop_ && !startLoop())
+            return cannotOpen;
+        {
+            MainloopLock lock(loop_);
+            ring_ = &ring;
+            ring.clear();
+            if (isReady_ && rate_ == sampleRate)
+                return 0;
+            rate_ = sampleRate;
         }
+        return reopen(std::move(stop));
+    }
+
+    int32_t reopen(std::stop_token stop) override {
         std::stop_callback wakeUp(stop, [this] {
             MainloopLock lock(loop_);
             pa_threaded_mainloop_signal(loop_, 0);
         });
         MainloopLock lock(loop_);
-        ring_ = &ring;
-        ring.clear();
-        if (stream_ && rate_ == sampleRate && pa_stream_get_state(stream_) == PA_STREAM_READY) {
-            forget(pa_stream_flush(stream_, nullptr, nullptr));
-            return 0;
-        }
         dropStream();
-        if (!connect(stop) || !makeStream(sampleRate, stop)) {
+        if (!connect(stop) || !makeStream(stop)) {
             dropStream();
             dropContext();
             return cannotOpen;
         }
+        isReady_ = true;
+        ring_->reportFound();
         return 0;
     }
 
     void run(bool on) override {
         MainloopLock lock(loop_);
-        if (!stream_ || running_ == on)
+        if (!isReady_ || running_ == on)
             return;
+        if (!on) {
+            give(bytesOf(fadeOut), &OutputRing::readFading);
+            silence_ = 0;
+        }
         running_ = on;
-        if (on) // what the server asked for while there was nothing to give
-            give(pa_stream_writable_size(stream_));
-        forget(pa_stream_cork(stream_, !on, nullptr, nullptr));
+        if (on && std::exchange(isCorked_, false)) {
+            give(pa_stream_writable_size(stream_)); // what the server asked for meanwhile
+            forget(pa_stream_cork(stream_, 0, nullptr, nullptr));
+        }
     }
 
     void clear() override {
         MainloopLock lock(loop_);
-        if (ring_)
-            ring_->clear();
-        if (stream_)
-            forget(pa_stream_flush(stream_, nullptr, nullptr));
+        if (!ring_)
+            return;
+        ring_->clear();
+        ring_->fadeIn();
     }
 
 private:
+    static constexpr int32_t cannotOpen = -19;
+
+    bool startLoop() {
+        loop_ = pa_threaded_mainloop_new();
+        pa_threaded_mainloop_set_name(loop_, "tv-output");
+        if (pa_threaded_mainloop_start(loop_) == 0)
+            return true;
+        pa_threaded_mainloop_free(loop_);
+        loop_ = nullptr;
+        return false;
+    }
+
     bool connect(const std::stop_token& stop) {
         if (context_ && pa_context_get_state(context_) == PA_CONTEXT_READY)
             return true;
@@ -111,8 +133,8 @@ private:
         return false;
     }
 
-    bool makeStream(uint32_t sampleRate, const std::stop_token& stop) {
-        const pa_sample_spec format{PA_SAMPLE_S16NE, sampleRate, 2};
+    bool makeStream(const std::stop_token& stop) {
+        const pa_sample_spec format{PA_SAMPLE_S16NE, rate_, 2};
         pa_proplist* properties = pa_proplist_new();
         pa_proplist_sets(properties, PA_PROP_MEDIA_ROLE, "music");
         stream_ = pa_stream_new_with_proplist(context_, "Music", &format, nullptr, properties);
@@ -123,7 +145,8 @@ private:
             stream_, [](pa_stream*, void* self) { static_cast<PulseOutput*>(self)->stateChanged(); }, this);
         pa_stream_set_write_callback(
             stream_,
-            [](pa_stream*, size_t bytes, void* self) { static_cast<PulseOutput*>(self)->give(bytes); }, this);
+            [](pa_stream*, size_t bytes, void* self) { static_cast<PulseOutput*>(self)->serve(bytes); },
+            this);
         pa_buffer_attr buffer;
         buffer.maxlength = uint32_t(-1);
         buffer.tlength = uint32_t(pa_usec_to_bytes(serverBuffer, &format));
@@ -132,8 +155,8 @@ private:
         buffer.fragsize = uint32_t(-1);
         constexpr auto flags = pa_stream_flags_t(PA_STREAM_START_CORKED | PA_STREAM_ADJUST_LATENCY |
                                                  PA_STREAM_INTERPOLATE_TIMING | PA_STREAM_AUTO_TIMING_UPDATE);
-        rate_ = sampleRate;
         running_ = false;
+        isCorked_ = true;
         if (pa_stream_connect_playback(stream_, nullptr, &buffer, flags, nullptr, nullptr) < 0)
             return false;
         while (!stop.stop_requested()) {
@@ -149,12 +172,36 @@ private:
 
     void stateChanged() {
         pa_threaded_mainloop_signal(loop_, 0);
-        if (ring_ && stream_ && pa_stream_get_state(stream_) == PA_STREAM_FAILED)
+        if (isReady_ && !PA_STREAM_IS_GOOD(pa_stream_get_state(stream_))) {
+            isReady_ = false;
             ring_->reportLost();
+        }
     }
 
-    void give(size_t bytes) {
-        if (!running_ || !ring_ || bytes == size_t(-1))
+    size_t bytesOf(pa_usec_t time) const {
+        return size_t(time * rate_ / PA_USEC_PER_SEC) * OutputRing::bytesPerFrame;
+    }
+
+    // The server asks for more.
+    void serve(size_t bytes) {
+        if (running_)
+            return give(bytes);
+        if (isCorked_)
+            return;
+        // What was given before still has to be heard.
+        if (silence_ < bytesOf(serverBuffer)) {
+            silence_ += bytes;
+            return give(bytes, nullptr);
+        }
+        isCorked_ = true;
+        forget(pa_stream_cork(stream_, 1, nullptr, nullptr));
+        forget(pa_stream_flush(stream_, nullptr, nullptr));
+    }
+
+    using Read = void (OutputRing::*)(int16_t* samples, size_t frames, int64_t pending);
+
+    void give(size_t bytes, Read read = &OutputRing::read) { // null: silence
+        if (bytes == size_t(-1))
             return;
         while (bytes >= OutputRing::bytesPerFrame) {
             void* data = nullptr;
@@ -162,7 +209,11 @@ private:
             if (pa_stream_begin_write(stream_, &data, &size) < 0 || !data)
                 return;
             size -= size % OutputRing::bytesPerFrame;
-            ring_->read(static_cast<int16_t*>(data), size / OutputRing::bytesPerFrame, pendingFrames());
+            if (read)
+                (ring_->*read)(static_cast<int16_t*>(data), size / OutputRing::bytesPerFrame,
+                               pendingFrames());
+            else
+                std::memset(data, 0, size);
             pa_stream_write(stream_, data, size, nullptr, 0, PA_SEEK_RELATIVE);
             bytes -= std::min(bytes, size);
         }
@@ -184,6 +235,7 @@ private:
         pa_stream_disconnect(stream_);
         pa_stream_unref(stream_);
         stream_ = nullptr;
+        isReady_ = false;
     }
 
     void dropContext() {
@@ -200,7 +252,10 @@ private:
     pa_stream* stream_ = nullptr;
     OutputRing* ring_ = nullptr;
     uint32_t rate_ = 0;
+    bool isReady_ = false; // stream_ plays or could
     bool running_ = false;
+    bool isCorked_ = true; // a little after running_ ends
+    size_t silence_ = 0;   // bytes given since then
 };
 
 } // namespace

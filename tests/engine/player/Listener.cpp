@@ -29,16 +29,16 @@ bool runOne(Clock::time_point deadline) {
 
 } // namespace
 
-std::shared_ptr<Listener> Listener::make() {
+std::shared_ptr<Listener> Listener::make(std::function<std::unique_ptr<tonvale::AudioOutput>()> makeOutput) {
     tonvale::setMainThreadRunner([](std::function<void()> task) {
         std::lock_guard lock(mainThread.mutex);
         mainThread.tasks.push_back(std::move(task));
         mainThread.changed.notify_one();
     });
     const std::shared_ptr<Listener> listener(new Listener);
-    tonvale::playerSetup().makeOutput = [device = listener->device] {
-        return std::make_unique<NullOutput>(device);
-    };
+    if (!makeOutput)
+        makeOutput = [device = listener->device] { return std::make_unique<NullOutput>(device); };
+    tonvale::playerSetup().makeOutput = std::move(makeOutput);
     listener->player = std::make_unique<tonvale::KWMediaPlayerProxy>();
     listener->player->setPlayerDelegate(listener);
     return listener;

@@ -16,7 +16,9 @@ namespace test {
 class Listener : public tonvale::KWMediaPlayerEventChangedProtocol,
                  public std::enable_shared_from_this<Listener> {
 public:
-    static std::shared_ptr<Listener> make();
+    // With another output than the null one, `device` stays idle.
+    static std::shared_ptr<Listener>
+    make(std::function<std::unique_ptr<tonvale::AudioOutput>()> makeOutput = nullptr);
     ~Listener() override;
 
     void mediaPlayerEventChanged(const tonvale::KWMsgObject& event) override;

@@ -23,6 +23,15 @@ int32_t NullOutput::open(uint32_t sampleRate, tonvale::OutputRing& ring, std::st
     device_->samples.clear();
     device_->running = false;
     ring.clear();
+    ring.reportFound();
+    return 0;
+}
+
+int32_t NullOutput::reopen(std::stop_token) {
+    std::lock_guard lock(device_->mutex);
+    if (device_->absent)
+        return -19;
+    device_->ring->reportFound();
     return 0;
 }
 

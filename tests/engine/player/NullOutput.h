@@ -46,6 +46,7 @@ public:
     ~NullOutput() override;
 
     int32_t open(uint32_t sampleRate, tonvale::OutputRing& ring, std::stop_token stop) override;
+    int32_t reopen(std::stop_token stop) override;
     void run(bool on) override;
     void clear() override;
 

@@ -148,6 +148,45 @@ TEST(Player, ALongPauseSeeksToWhereItWas) {
     expectHeard(listener->device->captured(), &samples[from], samples.size() - from);
 }
 
+double passesThroughZero(const std::vector<int16_t>& samples, size_t from, size_t to) {
+    double count = 0;
+    for (size_t i = from + 2; i < to; i += 2)
+        count += (samples[i] < 0) != (samples[i - 2] < 0);
+    return count / double(to - from);
+}
+
+TEST(Player, TempoChangesNeitherPitchNorTheSongsTime) {
+    const auto listener = Listener::make();
+    auto& player = *listener->player;
+    const std::string song = test::soundFile("tone.wav", "-af 'aeval=0.3*sin(2*PI*440*t):c=same'", 4);
+    const auto samples = wavSamples(song);
+    EXPECT_EQ(player.setTempo(0), -6);
+    EXPECT_EQ(player.setTempo(std::nanf("")), -6);
+    listener->device->speed = 10;
+    listener->device->patient = true;
+    for (const float tempo : {0.5F, 1.0F, 1.5F}) {
+        SCOPED_TRACE(tempo);
+        EXPECT_EQ(player.setTempo(tempo), 0);
+        ASSERT_TRUE(listener->prepare(song));
+        player.start();
+        ASSERT_TRUE(listener->waitFor(player_message::playing));
+        listener->runFor(100ms); // a second of sound
+        const double heardMs = double(listener->device->captured().size()) / 2 / 44.1;
+        EXPECT_NEAR(double(player.getPosition().value), heardMs * tempo, 100);
+        EXPECT_EQ(player.duration().value, 4000);
+        ASSERT_TRUE(listener->waitFor(player_message::completed));
+        EXPECT_EQ(player.getPosition().value, 4000);
+        auto heard = listener->device->captured();
+        heard.erase(std::find_if(heard.rbegin(), heard.rend(), [](int16_t s) { return s != 0; }).base(),
+                    heard.end());
+        EXPECT_NEAR(double(heard.size()), double(samples.size()) / tempo, 8820);
+        EXPECT_NEAR(passesThroughZero(heard, 44100, 2 * 88200) / passesThroughZero(samples, 44100, 2 * 88200),
+                    1, 0.01);
+        if (tempo == 1)
+            expectHeard(heard, samples.data(), samples.size());
+    }
+}
+
 // The next song begins in the turn in which the end of this one is on its way.
 TEST(Player, EventsOfAnEarlierSongAreDropped) {
     const auto listener = Listener::make();
@@ -183,8 +222,13 @@ TEST(Player, WhatCannotPlayFailsAndStops) {
     test::writeFile(text, "This is no song, whatever its name says.\n");
     const std::string empty = test::scratchFolder() / "empty.mp3";
     test::writeFile(empty, "");
-    for (const Case& c : {Case{"no address", "", -12}, Case{"no file", "/nowhere/song.mp3", -19},
-                          Case{"text", text, -19}, Case{"empty file", empty, -19}}) {
+    const std::string rapid = test::scratchFolder() / "rapid.wav";
+    std::string wave = test::readFile(test::soundFile("second.wav", "", 1));
+    wave.replace(24, 4, "\x44\xac\x01\x56", 4); // 1.4 GHz
+    test::writeFile(rapid, wave);
+    for (const Case& c :
+         {Case{"no address", "", -12}, Case{"no file", "/nowhere/song.mp3", -19}, Case{"text", text, -19},
+          Case{"empty file", empty, -19}, Case{"an absurd rate", rapid, -6}}) {
         SCOPED_TRACE(c.what);
         listener->player->playWithUrl(c.address, 0);
         const auto error = listener->waitFor(player_message::error);
@@ -196,7 +240,9 @@ TEST(Player, WhatCannotPlayFailsAndStops) {
 }
 
 TEST(Player, WithoutADeviceOrAfterItsLossPlayingFails) {
+    playerSetup().devicePatience = 20ms;
     const auto listener = Listener::make();
+    playerSetup().devicePatience = 5s;
     const std::string song = test::soundFile("ten.wav");
     listener->device->absent = true;
     listener->player->playWithUrl(song, 0);
@@ -207,10 +253,32 @@ TEST(Player, WithoutADeviceOrAfterItsLossPlayingFails) {
     ASSERT_TRUE(listener->prepare(song));
     listener->player->start();
     ASSERT_TRUE(listener->waitFor(player_message::playing));
+    listener->device->absent = true;
     listener->device->lose();
     ASSERT_TRUE(listener->waitFor(player_message::error));
     ASSERT_TRUE(listener->waitFor(player_message::stopped));
     EXPECT_EQ(listener->player->getPlayStatus(), stopped);
+
+    listener->device->absent = false; // the next song finds the new one
+    ASSERT_TRUE(listener->prepare(song));
+    listener->player->start();
+    EXPECT_TRUE(listener->waitFor(player_message::playing));
+}
+
+// As when a headset is unplugged.
+TEST(Player, TheMusicGoesOnWhenAnotherDeviceTakesOver) {
+    const auto listener = Listener::make();
+    const std::string song = test::soundFile("second.wav", "", 1);
+    ASSERT_TRUE(listener->prepare(song));
+    listener->player->start();
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+    listener->runFor(50ms);
+    listener->device->lose();
+    ASSERT_TRUE(listener->waitFor(player_message::completed));
+    EXPECT_THAT(test::messages(listener->events), ElementsAre());
+    const auto samples = wavSamples(song);
+    EXPECT_GE(listener->device->captured().size(), samples.size());
+    expectHeard(listener->device->captured(), samples.data(), samples.size());
 }
 
 TEST(Player, StopsAtOnceThoughTheDeviceHangs) {
@@ -275,6 +343,12 @@ TEST(Player, BringsEveryFormToTheDevicesOwn) {
         const auto heard = listener->device->captured();
         ASSERT_GE(heard.size(), expected.size());
         EXPECT_LE(rmsDifference(heard.data(), expected.data(), expected.size()), c.difference);
+
+        listener->player->setPosition({0});
+        ASSERT_TRUE(listener->waitFor(player_message::completed));
+        const auto again = listener->device->captured();
+        ASSERT_GE(again.size(), expected.size());
+        EXPECT_TRUE(std::equal(heard.begin(), heard.begin() + ptrdiff_t(expected.size()), again.begin()));
     }
 }
 

@@ -54,8 +54,7 @@ void dropSilence(std::vector<Frame>& frames) {
 }
 
 TEST(PulseOutput, TheServerPlaysExactlyTheSong) {
-    const auto listener = test::Listener::make();
-    playerSetup().makeOutput = makePulseOutput;
+    const auto listener = test::Listener::make(makePulseOutput);
     // Silence first: of a stream that begins, the server's monitor misses some milliseconds.
     const std::string song = test::soundFile("late.wav", "-af 'adelay=200|200'", 2);
     Recorder recorder;
@@ -74,9 +73,30 @@ TEST(PulseOutput, TheServerPlaysExactlyTheSong) {
         << "differs at frame " << one - played.begin();
 }
 
+TEST(PulseOutput, SeekingAndPausingDoNotClick) {
+    const auto listener = test::Listener::make(makePulseOutput);
+    const std::string tone =
+        test::soundFile("low.wav", "-af 'aeval=0.3*min(1\\,4*t)*sin(2*PI*100*t):c=same'", 4);
+    Recorder recorder;
+    ASSERT_TRUE(listener->prepare(tone));
+    listener->player->start();
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+    for (const int64_t position : {1003, 2002, 3003}) { // in the middle of waves
+        listener->runFor(400ms);
+        listener->player->setPosition({position});
+    }
+    listener->runFor(400ms);
+    listener->player->pause(0);
+    const auto played = recorder.finish();
+    int largestStep = 0;
+    for (size_t i = 1; i < played.size(); ++i)
+        largestStep = std::max(largestStep, std::abs(played[i][0] - played[i - 1][0]));
+    EXPECT_GT(largestStep, 100);
+    EXPECT_LT(largestStep, 300); // the tone's own is 140, that of a broken wave thousands
+}
+
 TEST(PulseOutput, ThePositionFollowsTheClockAndStandsInAPause) {
-    const auto listener = test::Listener::make();
-    playerSetup().makeOutput = makePulseOutput;
+    const auto listener = test::Listener::make(makePulseOutput);
     ASSERT_TRUE(listener->prepare(test::soundFile("two.wav", "", 2)));
     const auto begin = std::chrono::steady_clock::now();
     listener->player->start();
@@ -93,9 +113,22 @@ TEST(PulseOutput, ThePositionFollowsTheClockAndStandsInAPause) {
     EXPECT_NEAR(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count(), 2.4, 0.3);
 }
 
+TEST(PulseOutput, TheMusicGoesOnWhenItsDeviceIsUnplugged) {
+    ASSERT_EQ(std::system("pactl load-module module-null-sink sink_name=headset >$HOME/headset"
+                          " && pactl set-default-sink headset"),
+              0);
+    const auto listener = test::Listener::make(makePulseOutput);
+    ASSERT_TRUE(listener->prepare(test::soundFile("two.wav", "", 2)));
+    listener->player->start();
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+    listener->runFor(300ms);
+    EXPECT_EQ(std::system("pactl unload-module $(cat $HOME/headset)"), 0);
+    EXPECT_TRUE(listener->waitFor(player_message::completed));
+    EXPECT_TRUE(listener->events.empty());
+}
+
 TEST(PulseOutput, WithoutAServerPlayingFails) {
-    const auto listener = test::Listener::make();
-    playerSetup().makeOutput = makePulseOutput;
+    const auto listener = test::Listener::make(makePulseOutput);
     const std::string server = getenv("PULSE_SERVER");
     setenv("PULSE_SERVER", "unix:/nowhere", 1);
     listener->player->playWithUrl(test::soundFile("two.wav", "", 2), 1);

@@ -98,6 +98,31 @@ TEST(Streams, AStallIsReportedOnceAndPlayingGoesOnWhereItStopped) {
     EXPECT_TRUE(heard == expected);
 }
 
+// What has arrived can be heard again at once, whatever the network does.
+TEST(Streams, ASeekBackDuringAStallDoesNotWaitForTheServer) {
+    for (const char* name : {"stream.mp3", "stream.aac", "stream.flac"}) {
+        SCOPED_TRACE(name);
+        test::FileServer server;
+        const std::string song = test::readFile(test::soundFile(name, "", 10));
+        server.put("/song", {.bytes = song, .stallAt = int64_t(song.size() / 2)});
+        const auto listener = Listener::make();
+        listener->device->speed = 20;
+        listener->player->SetCacheFilePath(cachePath);
+        listener->player->playWithUrl(server.address("/song"), 0);
+        ASSERT_TRUE(listener->waitFor(player_message::prepared));
+        listener->player->start();
+        ASSERT_TRUE(listener->waitFor(player_message::bufferingStarted));
+        listener->player->setPosition({500});
+        ASSERT_TRUE(listener->waitFor(player_message::seekDone));
+        ASSERT_TRUE(listener->waitFor(player_message::playing));
+        ASSERT_TRUE(listener->waitFor(player_message::bufferingStarted));
+        EXPECT_GT(listener->player->getPosition().value, 3000);
+        EXPECT_EQ(server.requests().size(), 1u);
+        listener->player.reset();
+        std::filesystem::remove(cachePath);
+    }
+}
+
 // Half a song is heard, but never taken for a whole one.
 TEST(Streams, ALostSongFailsAfterWhatArrived) {
     test::FileServer server;
