@@ -75,8 +75,9 @@ TEST(PulseOutput, TheServerPlaysExactlyTheSong) {
 
 TEST(PulseOutput, SeekingAndPausingDoNotClick) {
     const auto listener = test::Listener::make(makePulseOutput);
+    // Silence first, as above.
     const std::string tone =
-        test::soundFile("low.wav", "-af 'aeval=0.3*min(1\\,4*t)*sin(2*PI*100*t):c=same'", 4);
+        test::soundFile("low.wav", "-af 'aeval=0.3*min(1\\,4*t)*sin(2*PI*100*t):c=same,adelay=200|200'", 4);
     Recorder recorder;
     ASSERT_TRUE(listener->prepare(tone));
     listener->player->start();
