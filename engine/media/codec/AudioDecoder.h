@@ -54,7 +54,8 @@ int32_t fillCodecTable(KWAudioCodecAPI* table) {
     table->GetOutputData = [](void* handle, KWBuffer* output, KWAudioFormat* format) {
         if (!handle || !output || !output->data || output->size < 0)
             return badArgument;
-        return detail::guarded([&] { return static_cast<AudioDecoder*>(handle)->getOutputData(*output, format); });
+        return detail::guarded(
+            [&] { return static_cast<AudioDecoder*>(handle)->getOutputData(*output, format); });
     };
     table->SetParam = [](void* handle, uint32_t id, const void* value) {
         if (!handle || !value)
