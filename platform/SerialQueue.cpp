@@ -1,5 +1,7 @@
 #include "SerialQueue.h"
 
+#include "ThreadName.h"
+
 #include <QMutex>
 #include <QThread>
 #include <QThreadPool>
@@ -46,7 +48,7 @@ struct SerialQueue::Private {
 
     void drain() {
         runningQueue = this;
-        QThread::currentThread()->setObjectName(name);
+        setThreadName(name);
         QMutexLocker lock(&mutex);
         while (!tasks.empty()) {
             {
@@ -59,6 +61,7 @@ struct SerialQueue::Private {
         }
         running = false;
         runningQueue = nullptr;
+        setThreadName(QStringLiteral("worker"));
         idle.wakeAll();
     }
 };
@@ -71,8 +74,10 @@ SerialQueue::SerialQueue(const QString& name) : d(std::make_shared<Private>()) {
 SerialQueue::~SerialQueue() {
     if (runningQueue == d.get())
         return; // its last task owned it; the rest still runs
-    const LentPlace lent;
     QMutexLocker lock(&d->mutex);
+    if (!d->running)
+        return; // when the process ends, the pool may have gone first
+    const LentPlace lent;
     while (d->running)
         d->idle.wait(&d->mutex);
 }

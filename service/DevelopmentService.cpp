@@ -155,6 +155,24 @@ void DevelopmentService::addRoutes() {
         else
             send(request, response, picture, "image/jpeg");
     });
+    // Pictures that pages upload, until the service ends.
+    const auto uploads = std::make_shared<std::map<std::string, httplib::MultipartFormData>>();
+    m_server.Post("/upload", [this, uploads](const auto& request, auto& response) {
+        if (!request.has_file("key") || !request.has_file("file")) {
+            response.status = 400;
+            return;
+        }
+        const std::lock_guard lock(m_mutex);
+        (*uploads)[request.get_file_value("key").content] = request.get_file_value("file");
+    });
+    m_server.Get("/upload/([^/@]+)", [this, uploads](const auto& request, auto& response) {
+        const std::lock_guard lock(m_mutex);
+        const auto picture = uploads->find(request.matches[1]);
+        if (picture == uploads->end())
+            response.status = 404;
+        else
+            response.set_content(picture->second.content, picture->second.content_type);
+    });
     m_server.Get("/pc", [](const auto&, auto&) {}); // the usage ping; the log of requests keeps it
     m_server.Get("/images/album/default.png", [this](const auto& request, auto& response) {
         send(request, response, drawPicture("default@300w_300h_"), "image/jpeg");

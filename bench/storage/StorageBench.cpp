@@ -6,11 +6,11 @@
 
 #include <sqlite3.h>
 
-#include <QElapsedTimer>
 #include <QTemporaryDir>
 
 #include <algorithm>
 #include <cstdio>
+#include <ctime>
 #include <random>
 
 using namespace Qt::StringLiterals;
@@ -34,12 +34,12 @@ struct Times {
     }
 };
 
+// Processor time: other programs don't count.
 template <class Work>
 double milliseconds(Work work) {
-    QElapsedTimer timer;
-    timer.start();
+    const std::clock_t begin = std::clock();
     work();
-    return timer.nsecsElapsed() / 1e6;
+    return double(std::clock() - begin) * 1000 / CLOCKS_PER_SEC;
 }
 
 QString nameOf(int id) {

@@ -3,6 +3,7 @@
 #include "Command/LQCommandManager.h"
 #include "Command/LQHybridCommand.h"
 #include "Event/LQHybridEventCenter.h"
+#include "LQApplicationRuntime.h"
 #include "LQHTTPManager.h"
 #include "NotificationCenter.h"
 #include "View/HUD/LQToast.h"
@@ -179,6 +180,7 @@ double InterimPlayer::duration() const {
 void InterimPlayer::handle(const tonvale::KWMsgObject& event) {
     switch (event.iMsg) {
     case message::prepared:
+        LQApplicationRuntime::sharedInstance().playerDidStartPlay();
         m_player.start();
         break;
     case message::completed:

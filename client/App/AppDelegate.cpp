@@ -25,6 +25,7 @@ class MainWindow : public MainWindowNeighbour {
 public:
     MainWindow(AppDelegate& app, LQMainContainerVC& container) : app(app), container(container) {}
 
+    void showMainWindow() override { app.showMainWindow(); }
     void enterOrExitMiniMode() override { app.enterOrExitMiniMode(); }
     void showOrHiddenPlayList() override { container.showOrHiddenPlayList(); }
     void showOrHiddenImmersivePlayer() override { container.showOrHiddenImmersivePlayerVC(); }

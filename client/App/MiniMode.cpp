@@ -32,8 +32,6 @@ void MiniMode::enterOrExit(bool hasSong) {
         on = false;
         return showCurrentWindow();
     }
-    if (!hasSong)
-        return;
     if (!miniWindow) {
         miniWindow.reset(makeMiniPlayer());
         if (!miniWindow)
@@ -41,6 +39,8 @@ void MiniMode::enterOrExit(bool hasSong) {
         miniWindow->setWindowFlags(Qt::Window | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
         miniWindow->setMinimumSize(320, 60);
     }
+    if (!hasSong)
+        return;
     QList<QRect> screens;
     for (const QScreen* const screen : QGuiApplication::screens())
         screens << screen->geometry();

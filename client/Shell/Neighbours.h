@@ -161,6 +161,7 @@ public:
 class MainWindowNeighbour {
 public:
     virtual ~MainWindowNeighbour() = default;
+    virtual void showMainWindow() {} // to the front, out of the mini mode
     virtual void enterOrExitMiniMode();
     virtual void showOrHiddenPlayList();
     virtual void showOrHiddenImmersivePlayer();

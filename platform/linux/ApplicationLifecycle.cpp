@@ -43,7 +43,7 @@ void ApplicationLifecycle::watchSignals() {
     auto* const notifier = new QSocketNotifier(signalPipe[0], QSocketNotifier::Read, this);
     connect(notifier, &QSocketNotifier::activated, this, [notifier] {
         notifier->setEnabled(false);
-        QCoreApplication::quit();
+        QCoreApplication::exit(); // quit() would ask the windows, and any of them could refuse
     });
     struct sigaction action = {};
     action.sa_handler = [](int) {

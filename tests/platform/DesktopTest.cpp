@@ -1,3 +1,4 @@
+#include "ApplicationLifecycle.h"
 #include "MachineIdentifier.h"
 #include "Paths.h"
 #include "Reachability.h"
@@ -6,12 +7,16 @@
 #include "UserDefaults.h"
 
 #include <QApplication>
+#include <QCloseEvent>
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusVariant>
 #include <QProcess>
 #include <QRegularExpression>
 #include <QSignalSpy>
+#include <QTimer>
+#include <QWidget>
+#include <csignal>
 #include <gtest/gtest.h>
 
 using namespace platform;
@@ -52,6 +57,18 @@ TEST(Desktop, FollowsTheColourSchemeOfThePortal) {
     EXPECT_TRUE(appearance.isDark());
     appearance.setOverride({});
     EXPECT_FALSE(appearance.isDark());
+}
+
+TEST(Desktop, ASignalEndsTheApplicationWhateverItsWindowsSay) {
+    struct Stubborn : QWidget {
+        void closeEvent(QCloseEvent* event) override { event->ignore(); }
+    } window;
+    window.show();
+    QSignalSpy ending(&ApplicationLifecycle::instance(), &ApplicationLifecycle::willTerminate);
+    QTimer::singleShot(0, qApp, [] { raise(SIGTERM); });
+    QTimer::singleShot(5000, &window, [] { QCoreApplication::exit(1); });
+    EXPECT_EQ(QCoreApplication::exec(), 0);
+    EXPECT_EQ(ending.count(), 1);
 }
 
 TEST(Desktop, HandsTheFilesOfASecondStartToTheFirst) {

@@ -13,6 +13,7 @@
 #include <QMimeDatabase>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
+#include <QStandardPaths>
 
 using namespace Qt::StringLiterals;
 
@@ -24,6 +25,7 @@ QVariantMap reason(const QString& text) {
 
 QString chooseFile() {
     QFileDialog dialog(QApplication::activeWindow());
+    dialog.setDirectory(QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
     dialog.setFileMode(QFileDialog::ExistingFile);
     dialog.setNameFilter(u"*.png *.jpg *.jpeg"_s);
     dialog.setLabelText(QFileDialog::Accept, u"上传"_s);

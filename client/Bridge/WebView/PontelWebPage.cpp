@@ -7,7 +7,7 @@
 
 #include <QFile>
 #include <QFileDialog>
-#include <QPointer>
+#include <QStandardPaths>
 #include <QUuid>
 #include <QWebEngineNewWindowRequest>
 #include <QWebEngineScript>

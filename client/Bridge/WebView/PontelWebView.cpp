@@ -15,6 +15,7 @@ PontelWebView::PontelWebView(QWebEngineProfile& profile, PontelWebViewDelegate& 
         return delegate.shouldStartLoad(*this, request);
     };
     m_view->setPage(m_page.get());
+    m_view->setAcceptDrops(false); // files are for the window
     m_view->setContextMenuPolicy(Qt::NoContextMenu);
     auto* const layout = new QVBoxLayout(this);
     layout->setContentsMargins({});

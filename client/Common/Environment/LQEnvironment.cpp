@@ -1,11 +1,12 @@
 #include "LQEnvironment.h"
 
 #include "LQServiceSettings.h"
-#include "MachineIdentifier.h"
+#include "UserDefaults.h"
 
 #include <QCoreApplication>
 #include <QRegularExpression>
 #include <QSysInfo>
+#include <QUuid>
 
 namespace {
 
@@ -62,7 +63,13 @@ QString LQEnvironment::systemVersion() const {
 }
 
 QString LQEnvironment::zkdid() const {
-    static const QString identifier = platform::machineIdentifier();
+    static const QString identifier = [] {
+        auto& defaults = platform::UserDefaults::standard();
+        const auto key = QStringLiteral("zkdid");
+        if (!defaults.contains(key))
+            defaults.setValue(key, QString::fromLatin1(QUuid::createUuid().toRfc4122().toBase64()));
+        return defaults.value(key).toString();
+    }();
     return identifier;
 }
 

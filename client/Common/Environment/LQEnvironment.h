@@ -25,7 +25,7 @@ public:
     // The application's version (QCoreApplication::applicationVersion) as a number.
     quint64 appVersion() const;
     QString systemVersion() const;
-    // The same for this device always; says nothing about it.
+    // What the service knows this device by: 24 random characters, made once and kept.
     QString zkdid() const;
     QString channelID() const;
     // What the gateway client sends to say which program asks.

@@ -34,6 +34,8 @@ LQMenuItemCell::LQMenuItemCell(QWidget* parent)
     actionImage->setAttribute(Qt::WA_TransparentForMouseEvents);
     actionImage->setCornerLevel(1);
     actionImage->setImageSize({iconSide, iconSide});
+    actionImage->setImageScaling(LQImageView::ScaleToFill);
+    actionImage->setAnimated(false);
 }
 
 void LQMenuItemCell::bindData(const LQMenuItemPtr& menu) {
@@ -53,17 +55,30 @@ void LQMenuItemCell::viewDidChangeStyle() {
 void LQMenuItemCell::updateIcon() {
     if (!item)
         return;
+    if (std::exchange(shownImage, item->normalImage) != item->normalImage || actionImage->image().isNull())
+        loadIcon();
+    // A cover keeps its colours; what stands in for it is an icon like the others.
+    actionImage->setTintColor(showsCover ? QColor() : item->selected ? selectedIconColor : iconColor);
+}
+
+void LQMenuItemCell::loadIcon() {
     const bool remote = item->normalImage.startsWith(QLatin1String("http"));
-    actionImage->setImageScaling(remote ? LQImageView::ScaleToFill : LQImageView::ScaleDown);
-    if (std::exchange(shownImage, item->normalImage) != item->normalImage || actionImage->image().isNull()) {
-        actionImage->setTintColor({});
-        actionImage->setImageUrl(remote ? item->normalImage : QString());
-        if (!remote)
-            actionImage->setImage(LQImageUtils::imageNamed(
-                item->normalImage.isEmpty() ? QStringLiteral("menu_collect_btn_normal") : item->normalImage));
-    }
+    const QImage icon = LQImageUtils::imageNamed(remote || item->normalImage.isEmpty()
+                                                     ? QStringLiteral("menu_collect_btn_normal")
+                                                     : item->normalImage);
+    showsCover = false;
+    actionImage->setImageUrl({});
+    actionImage->setImage(icon);
     if (!remote)
-        actionImage->setTintColor(item->selected ? selectedIconColor : iconColor);
+        return;
+    actionImage->setImageDidLoadBlock([this, icon](const QImage& cover) {
+        showsCover = !cover.isNull();
+        if (!showsCover)
+            actionImage->setImage(icon);
+        updateIcon();
+    });
+    actionImage->setImageUrl(item->normalImage);
+    showsCover = actionImage->image() != icon; // it was in memory
 }
 
 QRect LQMenuItemCell::contentRect() const {

@@ -43,10 +43,12 @@ protected:
 private:
     QRect contentRect() const; // the rounded area that shows hover and selection
     void updateIcon();
+    void loadIcon();
 
     LQMenuItemPtr item;
     LQImageView* actionImage;
     QString shownImage;
+    bool showsCover = false;
     QColor highlightedBackgroundColor;
     QColor selectedBackgroundColor;
     QColor textColor;

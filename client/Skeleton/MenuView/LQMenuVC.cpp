@@ -9,7 +9,9 @@
 #include "View/Scroll/LQScroller.h"
 #include "View/Window/LQWindowControlView.h"
 
+#include <QPainter>
 #include <QScrollArea>
+#include <QScrollBar>
 
 namespace {
 
@@ -38,6 +40,7 @@ LQMenuVC::LQMenuVC(LQMenuViewModel& model, QWidget* parent)
         view->setAttribute(Qt::WA_NoSystemBackground);
     }
     new LQScroller(scrollView);
+    connect(scrollView->verticalScrollBar(), &QScrollBar::valueChanged, this, qOverload<>(&QWidget::update));
 
     connect(&model, &LQMenuViewModel::menusChanged, this, &LQMenuVC::reloadData);
     connect(&model, &LQMenuViewModel::menuChanged, this, &LQMenuVC::rebind);
@@ -120,6 +123,12 @@ void LQMenuVC::reloadData() {
         top += view->height();
     }
     rows->resize(sidebarWidth, top + listBottom);
+}
+
+void LQMenuVC::paintEvent(QPaintEvent*) {
+    // Rows that go on above end at a line, not in nothing.
+    if (scrollView->verticalScrollBar()->value() > 0)
+        QPainter(this).fillRect(0, listTop - 1, width(), 1, LQStyle::currentStyle()->CL1);
 }
 
 void LQMenuVC::resizeEvent(QResizeEvent*) {

@@ -27,6 +27,7 @@ signals:
     void mainMenuRequested(const QPoint& globalPosition);
 
 protected:
+    void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
 
 private:

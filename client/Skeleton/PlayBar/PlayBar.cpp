@@ -119,6 +119,7 @@ void PlayBar::showSong(const std::optional<Song>& song) {
         control->setEnabled(song.has_value());
     progress->setVisible(song.has_value());
     time->setVisible(song.has_value());
+    resizeEvent(nullptr);
 }
 
 void PlayBar::showPlaying(bool playing) {
@@ -185,7 +186,8 @@ void PlayBar::resizeEvent(QResizeEvent*) {
 
     const int textLeft = place(cover, margin, coverSide, coverSide) + 12;
     const int textWidth = previous->x() - 24 - textLeft;
-    title->setGeometry(textLeft, middle - 21, textWidth, 20);
+    const bool twoLines = !artist->text().isEmpty(); // opened files have no artist
+    title->setGeometry(textLeft, twoLines ? middle - 21 : middle - 10, textWidth, 20);
     artist->setGeometry(textLeft, middle + 2, textWidth, 18);
 
     int left = width() - margin - buttonSide;

@@ -8,7 +8,7 @@
 #include "Utils/LQURLUtils.h"
 
 #include <QCoreApplication>
-#include <QVBoxLayout>
+#include <QStackedLayout>
 
 using namespace Qt::StringLiterals;
 
@@ -26,23 +26,16 @@ LQWebContainerFactory& LQWebContainerFactory::sharedInstance() {
 QWidget& LQWebContainerFactory::contentView() {
     if (!m_contentView) {
         m_contentView = new QWidget;
-        auto* const layout = new QVBoxLayout(m_contentView);
-        layout->setContentsMargins({});
+        m_places = new QStackedLayout(m_contentView);
     }
     return *m_contentView;
 }
 
 void LQWebContainerFactory::show(QWidget& view) {
-    if (m_shown == &view && view.parentWidget() == m_contentView)
-        return;
-    QWidget& content = contentView();
-    content.layout()->addWidget(&view);
-    view.show();
-    if (m_shown) {
-        content.layout()->removeWidget(m_shown);
-        m_shown->hide();
-    }
-    m_shown = &view;
+    contentView();
+    if (m_places->indexOf(&view) < 0)
+        m_places->addWidget(&view);
+    m_places->setCurrentWidget(&view);
     view.setFocus();
 }
 

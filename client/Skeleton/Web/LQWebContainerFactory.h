@@ -7,6 +7,8 @@
 #include <QHash>
 #include <QPointer>
 
+class QStackedLayout;
+
 // Decides which page the main window shows. Each sidebar page keeps a container
 // of its own, and its state with it; every other page takes the default one.
 //
@@ -38,7 +40,7 @@ private:
 
     LQVisitHistoryLogger m_history;
     QPointer<QWidget> m_contentView; // owns all containers
-    QPointer<QWidget> m_shown;
+    QStackedLayout* m_places = nullptr; // of the content view
     QHash<QString, QPointer<LQSingleDocumentWebContainer>> m_sidebarPages;
     QPointer<LQWebContainer> m_default;
     QPointer<LQWebViewController> m_current;

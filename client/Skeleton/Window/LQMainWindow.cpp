@@ -10,6 +10,7 @@
 #include <QMimeData>
 #include <QOpenGLWidget>
 #include <QPainter>
+#include <QScreen>
 #include <QWindow>
 
 namespace {
@@ -46,7 +47,7 @@ LQMainWindow::LQMainWindow() : dropView(new LQDragDropView(this)), edge(new Wind
     setWindowFlags(Qt::Window | Qt::FramelessWindowHint);
     setAcceptDrops(true);
     setMinimumSize(leastSize);
-    resize(firstSize);
+    resize(firstSize.boundedTo(screen()->availableSize()).expandedTo(leastSize));
     // A window that gets its first page later would vanish for a moment: Qt then
     // replaces it by one that pages can be drawn in. With this child it is one
     // from the start.
@@ -64,13 +65,6 @@ void LQMainWindow::setContentView(QWidget* view) {
     content->setGeometry(rect());
     content->show();
     edge->raise();
-}
-
-void LQMainWindow::makeKeyAndOrderFront() {
-    setWindowState(windowState() & ~Qt::WindowMinimized);
-    show();
-    raise();
-    activateWindow();
 }
 
 void LQMainWindow::showEvent(QShowEvent* event) {
@@ -110,9 +104,13 @@ void LQMainWindow::paintEvent(QPaintEvent*) {
     QPainter(this).fillRect(rect(), LQStyle::currentStyle()->CC1);
 }
 
-void LQMainWindow::mousePressEvent(QMouseEvent* event) {
+bool LQMainWindow::isHandle(const QMouseEvent* event) const {
     const auto* const view = qobject_cast<const LQView*>(childAt(event->position().toPoint()));
-    if (event->button() == Qt::LeftButton && (!view || view->mouseDownCanMoveWindow()))
+    return event->button() == Qt::LeftButton && (!view || view->mouseDownCanMoveWindow());
+}
+
+void LQMainWindow::mousePressEvent(QMouseEvent* event) {
+    if (isHandle(event))
         grabbedAt = event->position().toPoint();
 }
 
@@ -130,7 +128,7 @@ void LQMainWindow::mouseReleaseEvent(QMouseEvent*) {
 }
 
 void LQMainWindow::mouseDoubleClickEvent(QMouseEvent* event) {
-    if (event->button() == Qt::LeftButton && !isFullScreen())
+    if (isHandle(event) && !isFullScreen())
         setWindowState(windowState() ^ Qt::WindowMaximized);
 }
 

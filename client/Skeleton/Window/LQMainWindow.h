@@ -16,9 +16,6 @@ public:
     void setContentView(QWidget* view);
     QWidget* contentView() const { return content; }
 
-    // To the front, with the keyboard, from wherever it was.
-    void makeKeyAndOrderFront();
-
 signals:
     void firstPainted(); // it can be seen now
     void closed();
@@ -40,6 +37,7 @@ protected:
     void dragEnterEvent(QDragEnterEvent* event) override;
 
 private:
+    bool isHandle(const QMouseEvent* event) const; // of the window, to drag it by
     void showResizeCursor(Qt::Edges edges);
     Qt::Edges edgesAt(const QPointF& position) const;
     bool fillsScreen() const { return isFullScreen() || isMaximized(); }

@@ -90,14 +90,18 @@ void UVFSObjectCache::forgetMemory() {
     memory.removeAllObjects();
 }
 
+bool UVFSObjectCache::clean(const UVFSKey& key) {
+    const std::lock_guard lock(mutex); // for one entry at a time: others wait for it
+    return store->cleanDataForKey(key);
+}
+
 void UVFSObjectCache::trim(quint64 total, quint64 limit, bool byBytes) {
-    const std::lock_guard lock(mutex);
     for (bool cleaned = true; total > limit && cleaned;) {
         cleaned = false;
         for (const UVFSStore::Item& item : store->oldestItems(trimBatch)) {
             if (total <= limit)
                 break;
-            if (!store->cleanDataForKey(item.key))
+            if (!clean(item.key))
                 continue;
             total -= std::min<quint64>(total, byBytes ? item.size : 1);
             cleaned = true;
@@ -117,7 +121,6 @@ void UVFSObjectCache::trimToTime(double ageInSeconds) {
     const double cutOff = double(QDateTime::currentMSecsSinceEpoch()) - ageInSeconds * 1000;
     if (cutOff <= 0)
         return;
-    const std::lock_guard lock(mutex);
     for (const UVFSStore::Item& item : store->itemsEarlierThan(qint64(cutOff)))
-        store->cleanDataForKey(item.key);
+        clean(item.key);
 }

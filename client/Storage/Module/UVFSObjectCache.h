@@ -33,6 +33,7 @@ public:
     void trimToTime(double ageInSeconds);
 
 private:
+    bool clean(const UVFSKey& key);
     void trim(quint64 total, quint64 limit, bool byBytes);
     void log(const QString& message) const;
 

@@ -1,27 +1,8 @@
 #include "AdifSource.h"
 
-#include <algorithm>
+#include "ProgramConfig.h"
 
 namespace tonvale {
-namespace {
-
-class Bits {
-public:
-    explicit Bits(const std::vector<uint8_t>& bytes) : bytes_(bytes) {}
-    uint32_t take(int count) {
-        uint32_t value = 0;
-        for (; count > 0; --count, ++position_)
-            value = value << 1 |
-                    (position_ / 8 < bytes_.size() ? bytes_[position_ / 8] >> (7 - position_ % 8) & 1 : 0);
-        return value;
-    }
-
-private:
-    const std::vector<uint8_t>& bytes_;
-    size_t position_ = 0;
-};
-
-} // namespace
 
 MediaSource::Opened AdifSource::open(std::unique_ptr<DataReader> reader, int64_t start) {
     std::unique_ptr<AdifSource> source(new AdifSource(std::move(reader), start));
@@ -31,41 +12,22 @@ MediaSource::Opened AdifSource::open(std::unique_ptr<DataReader> reader, int64_t
 }
 
 bool AdifSource::readHeader() {
-    static constexpr uint32_t rates[] = {96000, 88200, 64000, 48000, 44100, 32000,
-                                         24000, 22050, 16000, 12000, 11025, 8000};
     std::vector<uint8_t> header(4096); // the longest header with one layout and its comment is shorter
     header.resize(size_t(readFully(*reader_, start_, header.data(), int32_t(header.size()))));
-
-    Bits bits(header);
-    bits.take(32); // "ADIF"
-    if (bits.take(1))
-        bits.take(72); // copyright identifier
-    bits.take(2);
-    const bool isVariable = bits.take(1);
-    bitRate_ = bits.take(23);
-    bits.take(4); // layouts behind the first one
-    if (!isVariable)
-        bits.take(20); // buffer fullness
-
-    bits.take(4 + 2); // the layout's tag and profile
-    const uint32_t rate = bits.take(4);
-    const uint32_t positions = bits.take(4) + bits.take(4) + bits.take(4); // front, side, back
-    const uint32_t lowFrequency = bits.take(2);
-    bits.take(3 + 4);                // associated data, coupling
-    for (const int size : {4, 4, 3}) // mix-downs, each only when its flag is set
-        if (bits.take(1))
-            bits.take(size);
-    uint32_t channels = lowFrequency;
-    for (uint32_t i = 0; i < positions; ++i) {
-        channels += 1 + bits.take(1); // a single channel or a pair
-        bits.take(4);
-    }
-    if (rate >= std::size(rates) || channels == 0 || channels > 8)
+    BitReader bits(header);
+    aac::StreamParameters stream;
+    if (aac::readAdifHeader(bits, stream) != 0)
         return false;
+
+    bits = BitReader(header, 32); // behind "ADIF"
+    if (bits.flag())
+        bits.skip(72); // copyright identifier
+    bits.skip(3);      // original, home, variable rate
+    bitRate_ = bits.read(23);
 
     audio_.codec = fourCC(" AAC");
     audio_.subtype = fourCC("ADIF");
-    audio_.format = {rates[rate], channels, 16};
+    audio_.format = {stream.rate, uint32_t(stream.channels), 16};
     audio_.header = std::move(header);
     if (reader_->size() > 0 && bitRate_ > 0)
         audio_.durationMs = (reader_->size() - start_) * 8000 / bitRate_;

@@ -1,36 +1,28 @@
 #pragma once
 
-#include "MediaSource.h"
-
-#include "DataReader.h"
+#include "SoundSource.h"
 
 namespace tonvale {
 
 // AAC behind a single header, without any mark between its frames: the decoder
 // finds them by decoding, so a seek starts again at the beginning. Cut into
 // pieces of one size, whose times are estimates from the header's bit rate.
-class AdifSource : public MediaSource {
+class AdifSource : public SoundSource {
 public:
     [[nodiscard]] static Opened open(std::unique_ptr<DataReader> reader, int64_t start);
 
-    const AudioStream& audio() const override { return audio_; }
-    const VideoStream* video() const override { return nullptr; }
-    int64_t size() const override { return reader_->size(); }
     int64_t firstFrameOffset() const override { return start_; }
     int32_t read(MediaFrame& frame) override;
-    int32_t httpStatus() const override { return reader_->httpStatus(); }
     int32_t seek(int64_t timeMs) override;
 
 private:
     AdifSource(std::unique_ptr<DataReader> reader, int64_t start)
-        : reader_(std::move(reader)), start_(start), position_(start) {}
+        : SoundSource(std::move(reader)), start_(start), position_(start) {}
     bool readHeader();
 
-    std::unique_ptr<DataReader> reader_;
     int64_t start_;
     int64_t position_;
     uint32_t bitRate_ = 0;
-    AudioStream audio_;
 };
 
 } // namespace tonvale

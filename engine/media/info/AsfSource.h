@@ -1,8 +1,6 @@
 #pragma once
 
-#include "MediaSource.h"
-
-#include "DataReader.h"
+#include "SoundSource.h"
 
 #include <optional>
 
@@ -10,28 +8,22 @@ namespace tonvale {
 
 // Windows Media files. Their decoder wants whole data packets, which
 // libavformat takes apart.
-class AsfSource : public MediaSource {
+class AsfSource : public SoundSource {
 public:
     [[nodiscard]] static Opened open(std::unique_ptr<DataReader> reader, int64_t start);
 
-    const AudioStream& audio() const override { return audio_; }
-    const VideoStream* video() const override { return nullptr; }
-    int64_t size() const override { return reader_->size(); }
     int64_t firstFrameOffset() const override { return firstPacket_; }
     int32_t read(MediaFrame& frame) override;
-    int32_t httpStatus() const override { return reader_->httpStatus(); }
     int32_t seek(int64_t timeMs) override;
 
 private:
-    explicit AsfSource(std::unique_ptr<DataReader> reader) : reader_(std::move(reader)) {}
+    explicit AsfSource(std::unique_ptr<DataReader> reader) : SoundSource(std::move(reader)) {}
     int32_t readHeader(int64_t start);
     void takeFileProperties(const std::vector<uint8_t>& object);
     void takeStreamProperties(const std::vector<uint8_t>& object);
     int32_t readPacket(int64_t index);
     std::optional<int64_t> timeOf(int64_t index);
 
-    std::unique_ptr<DataReader> reader_;
-    AudioStream audio_;
     uint32_t packetSize_ = 0;
     uint32_t streamNumber_ = 0;
     int64_t preroll_ = 0; // milliseconds added to every time in the file

@@ -115,62 +115,71 @@ int32_t LibrarySource::openContainer(const AVInputFormat* format, const std::str
 
 void LibrarySource::describeLength() {
     const int64_t rate = audio_.format.sampleRate;
-    size_t skipSize = 0;
-    if (const uint8_t* skip = av_packet_get_side_data(packet_, AV_PKT_DATA_SKIP_SAMPLES, &skipSize);
-        skip && skipSize >= 4)
-        audio_.skipFrames = littleEndian(skip, 4);
-    if (audio_.codec == fourCC(" AAC")) // counted as the file counts time, perhaps without band replication
-        audio_.skipFrames = uint32_t(av_rescale_q(audio_.skipFrames, stream_->time_base, {1, int(rate)}));
-
+    audio_.skipFrames = encoderDelay();
     int64_t frames =
         stream_->duration > 0
             ? av_rescale_q(stream_->duration, stream_->time_base, {1, int(rate)})
             : av_rescale_q(std::max<int64_t>(context_->duration, 0), AV_TIME_BASE_Q, {1, int(rate)});
-    Mp3Tag tag;
-    bool isTagWrong = false;
-    if (audio_.codec == fourCC(" MP3")) {
-        const int32_t frameSize = stream_->codecpar->frame_size;
-        tag = readMp3Tag(input_.reader(), input_.start(), frameSize);
-        audio_.totalFrames = tag.soundFrames;
-        rateKind_ = tag.rate;
-        isTagWrong = tag.rate != Mp3Tag::Rate::unknown && size() > 0 && !tag.fits(input_.size(), frameSize);
-    } else if (audio_.skipFrames > 0) {
-        // An edit list, which leaves out the padding as well, to a millisecond; an encoder's note is exact.
-        const int64_t noted = notedLength();
-        audio_.totalFrames = noted > 0 && noted < frames ? noted : frames;
-    }
 
+    const Mp3Tag tag =
+        audio_.codec == fourCC(" MP3") ? readMp3Tag(input_.reader(), input_.start(), frameLength_) : Mp3Tag();
+    const bool isTagWrong = tag.rate != Mp3Tag::Rate::unknown &&
+                            !tag.fits(input_.reader(), input_.start(), input_.size(), frameLength_);
+    rateKind_ = tag.rate;
     const bool isGuess = isTagWrong || context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
     if (isGuess && canCountFrames())
         frames = countFrames() - audio_.skipFrames;
-    if (isTagWrong && frames + audio_.skipFrames != tag.allFrames)
-        audio_.totalFrames = 0;
 
-    // A damaged header may claim any length.
-    if (const double bytesASecond = lowestByteRate(*stream_); bytesASecond > 0 && size() > 0) {
-        const int64_t most = int64_t(double(size()) / bytesASecond * double(rate)) + 1;
-        if (frames > most) {
-            const int64_t bitRate = stream_->codecpar->bit_rate;
-            frames = bitRate > 0 ? av_rescale(size(), 8 * rate, bitRate) : 0;
-        }
-        if (audio_.totalFrames > most)
-            audio_.totalFrames = 0;
-    }
+    if (audio_.codec != fourCC(" MP3"))
+        audio_.totalFrames = lengthWithoutPadding(frames);
+    else if (!isTagWrong || frames + audio_.skipFrames == tag.allFrames)
+        audio_.totalFrames = tag.soundFrames;
+    frames = limitLength(frames);
     if (video_)
         video_->setOrigin(av_rescale_q(firstTimestamp_, stream_->time_base, {1, 1000}) +
                           av_rescale(audio_.skipFrames, 1000, rate));
-    if (audio_.totalFrames > 0)
-        frames = audio_.totalFrames;
-    audio_.durationMs = av_rescale(frames, 1000, rate);
+    audio_.durationMs = av_rescale(audio_.totalFrames > 0 ? audio_.totalFrames : frames, 1000, rate);
 }
 
-// Sample frames without delay and padding, as encoders of MP4 songs note them in a tag; 0: not told.
-int64_t LibrarySource::notedLength() const {
+// What an encoder put in front of the sound, in sample frames.
+uint32_t LibrarySource::encoderDelay() const {
+    size_t size = 0;
+    const uint8_t* skip = av_packet_get_side_data(packet_, AV_PKT_DATA_SKIP_SAMPLES, &size);
+    if (!skip || size < 4)
+        return 0;
+    const uint32_t delay = littleEndian(skip, 4);
+    if (audio_.codec != fourCC(" AAC"))
+        return delay;
+    // Counted as the file counts time, perhaps that of the sound before band replication.
+    return uint32_t(av_rescale_q(delay, stream_->time_base, {1, int(audio_.format.sampleRate)}));
+}
+
+// Where there is a delay, an edit list leaves out the padding as well, to a millisecond. Encoders
+// of MP4 songs also note the exact length in a tag.
+int64_t LibrarySource::lengthWithoutPadding(int64_t edited) const {
+    if (audio_.skipFrames == 0)
+        return 0;
     const AVDictionaryEntry* note = av_dict_get(context_->metadata, "iTunSMPB", nullptr, 0);
     unsigned delay = 0;
-    uint64_t length = 0;
-    const bool isWhole = note && std::sscanf(note->value, "%*x %x %*x %" SCNx64, &delay, &length) == 2;
-    return isWhole && delay == audio_.skipFrames ? int64_t(length) : 0;
+    uint64_t noted = 0;
+    const bool isWhole = note && std::sscanf(note->value, "%*x %x %*x %" SCNx64, &delay, &noted) == 2;
+    return isWhole && delay == audio_.skipFrames && noted > 0 && noted < uint64_t(edited) ? int64_t(noted)
+                                                                                          : edited;
+}
+
+// A damaged header may claim any length.
+int64_t LibrarySource::limitLength(int64_t frames) {
+    const double bytesASecond = lowestByteRate(*stream_);
+    if (bytesASecond <= 0 || size() <= 0)
+        return frames;
+    const int64_t rate = audio_.format.sampleRate;
+    const int64_t most = int64_t(double(size()) / bytesASecond * double(rate)) + 1;
+    if (audio_.totalFrames > most)
+        audio_.totalFrames = 0;
+    if (frames <= most)
+        return frames;
+    const int64_t bitRate = stream_->codecpar->bit_rate;
+    return bitRate > 0 ? std::min(most, av_rescale(size(), 8 * rate, bitRate)) : 0;
 }
 
 // Bare AAC, AMR and MP3 frames tell no length, and their first few mislead when the rate varies. To

@@ -39,7 +39,9 @@ private:
     int32_t openContainer(const AVInputFormat* format, const std::string& address);
     int openNestedInput(AVIOContext** context, const char* address, AVDictionary* options);
     void describeLength();
-    int64_t notedLength() const;
+    uint32_t encoderDelay() const;
+    int64_t lengthWithoutPadding(int64_t edited) const;
+    int64_t limitLength(int64_t frames);
     bool canCountFrames() const;
     int64_t countFrames();
     int32_t nextPacket();

@@ -4,11 +4,12 @@
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 #include <string_view>
 
 namespace tonvale {
 
-Mp3Tag readMp3Tag(DataReader& reader, int64_t start, int32_t samplesPerFrame) {
+Mp3Tag readMp3Tag(DataReader& reader, int64_t start, int64_t samplesPerFrame) {
     std::array<uint8_t, 512> bytes{};
     const int32_t had = readFully(reader, start, bytes.data(), int32_t(bytes.size()));
     const std::string_view text(reinterpret_cast<const char*>(bytes.data()), size_t(std::max(had, 0)));
@@ -34,12 +35,22 @@ Mp3Tag readMp3Tag(DataReader& reader, int64_t start, int32_t samplesPerFrame) {
     return result;
 }
 
-bool Mp3Tag::fits(int64_t streamBytes, int32_t samplesPerFrame) const {
-    constexpr int64_t id3v1 = 128;
+bool Mp3Tag::fits(DataReader& reader, int64_t start, int64_t streamBytes, int64_t samplesPerFrame) const {
+    if (streamBytes < 0)
+        streamBytes = bytes;
+    if (streamBytes == 0)
+        return true;
     constexpr int64_t shortestFrame = 24, longestFrame = 1441; // 8 kbit/s at 24 kHz, 320 kbit/s at 32 kHz
-    const int64_t frames = allFrames / std::max(samplesPerFrame, 1) + 1;
-    const bool isWhole = bytes == 0 || bytes == streamBytes || bytes == streamBytes - id3v1;
-    return isWhole && streamBytes >= frames * shortestFrame && streamBytes <= frames * longestFrame;
+    const int64_t frames = allFrames / std::max<int64_t>(samplesPerFrame, 1) + 1;
+    if (streamBytes < frames * shortestFrame || (bytes > 0 ? bytes : streamBytes) > frames * longestFrame)
+        return false;
+    // Players write their tags behind the song: the old ID3v1 or an APE tag.
+    constexpr int64_t id3v1 = 128;
+    if (bytes == 0 || bytes == streamBytes || bytes == streamBytes - id3v1)
+        return true;
+    std::array<uint8_t, 8> next{};
+    return bytes < streamBytes && readFully(reader, start + bytes, next.data(), 8) == 8 &&
+           std::memcmp(next.data(), "APETAGEX", 8) == 0;
 }
 
 } // namespace tonvale

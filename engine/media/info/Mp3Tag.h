@@ -12,11 +12,11 @@ struct Mp3Tag {
     int64_t soundFrames = 0; // those without the encoder's delay and padding, 0: not told
     int64_t bytes = 0;       // of the stream, this frame included, 0: not told
 
-    // False when the stream was cut, joined with others or got more than the old
-    // ID3v1 tag since, or when no bit rate leads to so many bytes.
-    bool fits(int64_t streamBytes, int32_t samplesPerFrame) const;
+    // False when the stream, which starts there and has so many bytes (-1: unknown), was
+    // cut or joined with others since, or when no bit rate leads to so many.
+    bool fits(DataReader& reader, int64_t start, int64_t streamBytes, int64_t samplesPerFrame) const;
 };
 
-[[nodiscard]] Mp3Tag readMp3Tag(DataReader& reader, int64_t start, int32_t samplesPerFrame);
+[[nodiscard]] Mp3Tag readMp3Tag(DataReader& reader, int64_t start, int64_t samplesPerFrame);
 
 } // namespace tonvale

@@ -26,8 +26,11 @@ uint32_t AudioConverter::outputRate(uint32_t sampleRate) {
 }
 
 int32_t AudioConverter::convert(const KWBuffer& pcm, const KWAudioFormat& format, std::vector<int16_t>& out) {
+    constexpr uint32_t highestRate =
+        768'000; // sold; for a damaged 1.4 GHz the resampler takes 15 s to set up
     const size_t sampleSize = format.bitsPerSample / 8;
-    if (sampleSize < 2 || sampleSize > 4 || format.channels == 0 || format.sampleRate == 0)
+    if (sampleSize < 2 || sampleSize > 4 || format.channels == 0 || format.sampleRate == 0 ||
+        format.sampleRate > highestRate)
         return -6;
     const size_t frames = size_t(pcm.size) / (sampleSize * format.channels);
 

@@ -25,7 +25,7 @@ size_t frameSize(const KWAudioFormat& format) {
 
 CKWAudioDecode::CKWAudioDecode(MediaSource& source) : source_(source) {}
 
-int32_t CKWAudioDecode::open() {
+int32_t CKWAudioDecode::loadDecoder() {
     const AudioStream& stream = source_.audio();
     if (const int32_t code = plugin_.initPlugin(stream); code != ok)
         return code;
@@ -36,6 +36,13 @@ int32_t CKWAudioDecode::open() {
                 plugin_.setParam(aacStreamForm, &form);
         }
     }
+    return ok;
+}
+
+int32_t CKWAudioDecode::open() {
+    const AudioStream& stream = source_.audio();
+    if (const int32_t code = loadDecoder(); code != ok)
+        return code;
     if (plugin_.getParam(codec_param::format, &format_) != ok || format_.sampleRate == 0 ||
         format_.channels == 0) {
         format_ = stream.format;
@@ -54,7 +61,14 @@ int32_t CKWAudioDecode::seek(int64_t timeMs) {
     const AudioStream& stream = source_.audio();
     if (const int32_t code = source_.seek(timeMs); code != ok)
         return code;
-    plugin_.resetPlugin();
+    // Once flushed the AAC decoder swallows a frame. Seeks to the first three, which take up to
+    // 384 ms, find none in front to spare.
+    if (timeMs < 400 && stream.codec == fourCC(" AAC")) {
+        if (const int32_t code = loadDecoder(); code != ok)
+            return code;
+    } else {
+        plugin_.resetPlugin();
+    }
     if (converter_)
         converter_->reset();
     hungry_ = true;

@@ -30,6 +30,7 @@ public:
     uint32_t sampleRate() const { return outputRate_; } // known after the first read()
 
 private:
+    int32_t loadDecoder();
     int32_t feed();
     int32_t take(std::vector<int16_t>& samples);
     void locate();

@@ -1,5 +1,6 @@
 #include "Core/LQLogFactory.h"
 #include "Environment/LQEnvironment.h"
+#include "UserDefaults.h"
 #include "Utils/LQStringUtils.h"
 #include "Utils/LQURLUtils.h"
 
@@ -122,6 +123,13 @@ TEST(Environment, VersionsCompareAsNumbers) {
     EXPECT_FALSE(environment.needsUpgrade());
     environment.setLatestVersionString("7.10");
     EXPECT_TRUE(environment.needsUpgrade());
+}
+
+TEST(Environment, NamesTheDeviceAtRandomAndKeepsTheName) {
+    const QString name = LQEnvironment::environment().zkdid();
+    EXPECT_EQ(name.size(), 24);
+    EXPECT_EQ(QByteArray::fromBase64(name.toLatin1()).size(), 16);
+    EXPECT_EQ(platform::UserDefaults::standard().value("zkdid"), name);
 }
 
 TEST(Environment, TypeChoosesThePagesAndTellsTheHandler) {

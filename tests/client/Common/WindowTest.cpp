@@ -10,6 +10,7 @@
 
 #include <QApplication>
 #include <QElapsedTimer>
+#include <QSemaphore>
 #include <QTest>
 #include <QThread>
 #include <QTimer>
@@ -175,6 +176,16 @@ TEST_F(WindowTest, AnAnimatedWindowClosesAfterItsDismissal) {
     EXPECT_THAT(order, ElementsAre("present", "dismiss"));
 }
 
+TEST_F(WindowTest, AnAnimatedWindowDoesNotKeepTheApplicationFromEnding) {
+    LQWindow panel;
+    panel.setContentView(sizedView());
+    panel.setControllerAnimator({.present = {}, .dismiss = [](QWidget*) {}});
+    panel.show();
+    QTimer::singleShot(0, qApp, &QApplication::quit);
+    QTimer::singleShot(5000, &panel, [] { QApplication::exit(1); });
+    EXPECT_EQ(QApplication::exec(), 0);
+}
+
 QWidget* toast() {
     for (QWidget* const window : QApplication::topLevelWidgets())
         if (window->isVisible() && qobject_cast<LQWindow*>(window) && !window->isModal())
@@ -217,6 +228,7 @@ TEST_F(WindowTest, TheProgressPanelWaitsForItsWorkWithoutBusyness) {
     QStringList order;
     const auto hud = LQProgressHUD::hudWithImage({}, "正在迁移");
     hud->setMinimumShowingDuration(0.25);
+    whenModal([] { EXPECT_FALSE(modal()->close()); });
     QElapsedTimer time;
     time.start();
     hud->beginModalWithHandler(
@@ -229,6 +241,25 @@ TEST_F(WindowTest, TheProgressPanelWaitsForItsWorkWithoutBusyness) {
     EXPECT_GE(time.elapsed(), 500); // the minimum and the appearance
     EXPECT_THAT(order, ElementsAre("work", "end"));
     EXPECT_FALSE(modal());
+}
+
+TEST_F(WindowTest, QuittingWaitsForTheWorkOfAProgressPanel) {
+    QSemaphore quitting;
+    bool finished = false;
+    const auto quit = [&] {
+        QCoreApplication::exit();
+        QTimer::singleShot(50, qApp, [&] { quitting.release(); });
+    };
+    const auto work = [&] {
+        quitting.acquire();
+        finished = true;
+    };
+    QTimer::singleShot(0, qApp, [&] {
+        QTimer::singleShot(0, qApp, quit);
+        LQProgressHUD::hudWithImage({}, "正在迁移")->beginModalWithHandler(work, {});
+        EXPECT_TRUE(finished);
+    });
+    QApplication::exec();
 }
 
 TEST_F(WindowTest, AnOpenProgressPanelIsSeenBeforeItGoes) {

@@ -1,6 +1,6 @@
 #include "FaultyDisk.h"
 
-#include "Database/DatabaseError.h"
+#include "Database/CipherDatabase.h"
 #include "Database/UlvoDB.h"
 
 #include <gmock/gmock.h>
@@ -64,6 +64,23 @@ TEST_F(UlvoDBTest, OpensOnlyWithItsKey) {
         EXPECT_EQ(code, SQLITE_NOTADB);
     }
     EXPECT_EQ(number(UlvoDB(path, 1, u"0123456789abcdef other end"_s), "SELECT count(*) FROM t"), 0);
+}
+
+TEST_F(UlvoDBTest, ChangesItsKey) {
+    std::optional<LQError> error;
+    QString current;
+    for (const QString& next : {u"first key of the file"_s, u"second key of the file"_s, u""_s}) {
+        const auto database = CipherDatabase::open(path, 1, current, {}, error);
+        ASSERT_TRUE(database);
+        EXPECT_EQ(database->setKey(current), 0);
+        EXPECT_EQ(database->reKey(next), 0);
+        EXPECT_EQ(database->update(u"CREATE TABLE t%1(x)"_s.arg(next.size()), {}), 0);
+        current = next;
+        if (!next.isEmpty()) {
+            EXPECT_EQ(database->setKey(u"yet another one"_s), SQLITE_NOTADB);
+        }
+    }
+    EXPECT_EQ(number(UlvoDB(path, 1), "SELECT count(*) FROM sqlite_master"), 3);
 }
 
 TEST_F(UlvoDBTest, KeepsEveryKindOfValue) {

@@ -222,8 +222,13 @@ TEST(Player, WhatCannotPlayFailsAndStops) {
     test::writeFile(text, "This is no song, whatever its name says.\n");
     const std::string empty = test::scratchFolder() / "empty.mp3";
     test::writeFile(empty, "");
-    for (const Case& c : {Case{"no address", "", -12}, Case{"no file", "/nowhere/song.mp3", -19},
-                          Case{"text", text, -19}, Case{"empty file", empty, -19}}) {
+    const std::string rapid = test::scratchFolder() / "rapid.wav";
+    std::string wave = test::readFile(test::soundFile("second.wav", "", 1));
+    wave.replace(24, 4, "\x44\xac\x01\x56", 4); // 1.4 GHz
+    test::writeFile(rapid, wave);
+    for (const Case& c :
+         {Case{"no address", "", -12}, Case{"no file", "/nowhere/song.mp3", -19}, Case{"text", text, -19},
+          Case{"empty file", empty, -19}, Case{"an absurd rate", rapid, -6}}) {
         SCOPED_TRACE(c.what);
         listener->player->playWithUrl(c.address, 0);
         const auto error = listener->waitFor(player_message::error);
@@ -338,6 +343,12 @@ TEST(Player, BringsEveryFormToTheDevicesOwn) {
         const auto heard = listener->device->captured();
         ASSERT_GE(heard.size(), expected.size());
         EXPECT_LE(rmsDifference(heard.data(), expected.data(), expected.size()), c.difference);
+
+        listener->player->setPosition({0});
+        ASSERT_TRUE(listener->waitFor(player_message::completed));
+        const auto again = listener->device->captured();
+        ASSERT_GE(again.size(), expected.size());
+        EXPECT_TRUE(std::equal(heard.begin(), heard.begin() + ptrdiff_t(expected.size()), again.begin()));
     }
 }
 

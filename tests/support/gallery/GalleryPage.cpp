@@ -23,7 +23,9 @@ GalleryRows::GalleryRows(QWidget* page) : grid(new QGridLayout(page)) {
 
 void GalleryRows::add(const QString& caption, const QList<QWidget*>& widgets) {
     const int row = grid->rowCount();
-    grid->addWidget(new LQSecondaryLabel(caption), row, 0, Qt::AlignLeft | Qt::AlignVCenter);
+    auto* const label = new LQSecondaryLabel(caption);
+    label->setMinimumWidth(label->sizeHint().width());
+    grid->addWidget(label, row, 0, Qt::AlignLeft | Qt::AlignVCenter);
     auto* const line = new QHBoxLayout;
     line->setSpacing(16);
     for (QWidget* const widget : widgets) {

@@ -20,6 +20,10 @@ QColor hoverOverlay(double strength) {
     return color;
 }
 
+bool isSeen(const QColor& color) {
+    return color.isValid() && color.alpha() > 0;
+}
+
 } // namespace
 
 LQButton::LQButton(QWidget* parent) : LQButton(QString(), parent) {}
@@ -130,7 +134,7 @@ QColor LQButton::currentBackgroundColor() const {
 }
 
 bool LQButton::dimsBackgroundColorWhenHover() const {
-    return isEnabled() && currentBackgroundColor().alpha() > 0 && currentBackgroundColor().isValid();
+    return isEnabled() && isSeen(currentBackgroundColor());
 }
 
 QImage LQButton::currentImage() const {
@@ -151,61 +155,67 @@ QSize LQButton::sizeHint() const {
     return QSizeF(picture.width() + gap + title.width(), std::max(picture.height(), title.height())).toSize();
 }
 
-void LQButton::paintEvent(QPaintEvent*) {
-    QPainter painter(this);
-    painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
-    painter.setPen(Qt::NoPen);
+void LQButton::paintBackground(QPainter& painter) const {
     const QColor background = currentBackgroundColor();
-    if (background.isValid() && background.alpha() > 0) {
-        painter.setBrush(background);
+    if (!isSeen(background))
+        return;
+    painter.setBrush(background);
+    painter.drawRoundedRect(rect(), radius, radius);
+    // A press shows at once, also where no colour of its own says so.
+    const double strength = isDown() ? 2 : hoverFade.currentValue().toDouble();
+    if (strength > 0 && isEnabled()) {
+        painter.setBrush(hoverOverlay(strength));
         painter.drawRoundedRect(rect(), radius, radius);
-        // A press shows at once, also where no colour of its own says so.
-        const double strength = isDown() ? 2 : hoverFade.currentValue().toDouble();
-        if (strength > 0 && isEnabled()) {
-            painter.setBrush(hoverOverlay(strength));
-            painter.drawRoundedRect(rect(), radius, radius);
-        }
-    } else if (isDown()) {
-        painter.setOpacity(0.6);
     }
+}
 
-    const QImage picture = currentImage();
-    const QSizeF pictureSize = LQImageUtils::sizeInPoints(picture);
-    const QString shown = position == ImageOnly ? QString() : text();
+LQButton::Parts LQButton::layOutParts(QSizeF picture, const QString& title) const {
     const QFontMetricsF metrics(font());
-    const double gap = pictureSize.isEmpty() || shown.isEmpty() ? 0 : (spacing > 0 ? spacing : 4);
-    QRectF pictureRect({}, pictureSize);
-    QRectF titleRect(rect());
-    if (position == ImageAbove && !shown.isEmpty()) {
-        const double top = (height() - pictureSize.height() - gap - metrics.height()) / 2;
-        pictureRect.moveTopLeft({(width() - pictureSize.width()) / 2, top});
-        titleRect = QRectF(0, pictureRect.bottom() + gap, width(), metrics.height());
+    const double gap = picture.isEmpty() || title.isEmpty() ? 0 : (spacing > 0 ? spacing : 4);
+    Parts parts{{{}, picture}, rect()};
+    if (position == ImageAbove && !title.isEmpty()) {
+        const double top = (height() - picture.height() - gap - metrics.height()) / 2;
+        parts.picture.moveTopLeft({(width() - picture.width()) / 2, top});
+        parts.title = QRectF(0, parts.picture.bottom() + gap, width(), metrics.height());
     } else {
         // A cut title keeps off the edges of its background.
-        const double margin = background.alpha() > 0 && background.isValid() ? 8 : 0;
-        const double room = width() - pictureSize.width() - gap;
+        const double margin = isSeen(currentBackgroundColor()) ? 8 : 0;
+        const double room = width() - picture.width() - gap;
         const double titleWidth =
-            std::min(std::ceil(metrics.horizontalAdvance(shown)), std::max(room - 2 * margin, 0.0));
+            std::min(std::ceil(metrics.horizontalAdvance(title)), std::max(room - 2 * margin, 0.0));
         double left = (room - titleWidth) / 2;
         if (titleAlignment & Qt::AlignLeft)
             left = margin;
         else if (titleAlignment & Qt::AlignRight)
             left = room - titleWidth - margin;
-        pictureRect.moveTopLeft({left, (height() - pictureSize.height()) / 2});
-        titleRect = QRectF(left + pictureSize.width() + gap, 0, titleWidth, height());
+        parts.picture.moveTopLeft({left, (height() - picture.height()) / 2});
+        parts.title = QRectF(left + picture.width() + gap, 0, titleWidth, height());
     }
-    if (!picture.isNull()) {
-        // Whole device pixels keep the icon's edges sharp.
-        const double scale = devicePixelRatioF();
-        pictureRect.moveTopLeft(
-            {std::round(pictureRect.x() * scale) / scale, std::round(pictureRect.y() * scale) / scale});
-        painter.drawImage(pictureRect, picture);
-    }
-    if (!shown.isEmpty()) {
+    // Whole device pixels keep the icon's edges sharp.
+    const double scale = devicePixelRatioF();
+    const QPointF corner = parts.picture.topLeft() * scale;
+    parts.picture.moveTopLeft(QPointF(std::round(corner.x()), std::round(corner.y())) / scale);
+    return parts;
+}
+
+void LQButton::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+    painter.setPen(Qt::NoPen);
+    paintBackground(painter);
+    if (isDown() && !isSeen(currentBackgroundColor()))
+        painter.setOpacity(0.6);
+
+    const QImage picture = currentImage();
+    const QString title = position == ImageOnly ? QString() : text();
+    const Parts parts = layOutParts(LQImageUtils::sizeInPoints(picture), title);
+    if (!picture.isNull())
+        painter.drawImage(parts.picture, picture);
+    if (!title.isEmpty()) {
         const QColor color = currentTitleColor();
         painter.setPen(color.isValid() ? color : palette().color(QPalette::WindowText));
-        painter.drawText(titleRect, int(titleAlignment | Qt::AlignVCenter | Qt::TextSingleLine),
-                         metrics.elidedText(shown, Qt::ElideRight, titleRect.width() + 1));
+        painter.drawText(parts.title, int(titleAlignment | Qt::AlignVCenter | Qt::TextSingleLine),
+                         QFontMetricsF(font()).elidedText(title, Qt::ElideRight, parts.title.width() + 1));
     }
     painter.setOpacity(1);
     LQDrawFocusRing(painter, this, rect(), radius > 0 ? radius : 4);

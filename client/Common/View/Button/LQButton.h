@@ -84,6 +84,11 @@ private:
     struct StateColors {
         QColor normal, highlighted, disabled, hover;
     };
+    struct Parts {
+        QRectF picture, title;
+    };
+    Parts layOutParts(QSizeF picture, const QString& title) const;
+    void paintBackground(QPainter& painter) const;
     void assign(QColor& field, const QColor& color);
     void fadeHover(bool in);
 

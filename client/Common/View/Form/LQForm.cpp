@@ -56,6 +56,7 @@ void LQForm::findInputs() {
             (*group)->setObjectName(name);
         }
         (*group)->addButton(radio);
+        radio->setAutoExclusive(true); // within the group now; assistive tools tell radios by it
     }
     if (inputs.empty())
         return;

@@ -29,6 +29,13 @@ protected:
         if (!textCursor().hasSelection())
             caret->paint(cursorRect());
     }
+    bool focusNextPrevChild(bool next) override { return !next && QWidget::focusNextPrevChild(false); }
+    void keyPressEvent(QKeyEvent* event) override {
+        if (event->key() == Qt::Key_Tab && event->modifiers() == Qt::ControlModifier)
+            QWidget::focusNextPrevChild(true);
+        else
+            QTextEdit::keyPressEvent(event);
+    }
     void focusInEvent(QFocusEvent* event) override {
         QTextEdit::focusInEvent(event);
         caret->show();

@@ -4,7 +4,8 @@
 
 class TextEdit;
 
-// Several lines of text in a rounded box. Return and Tab are part of the text.
+// Several lines of text in a rounded box. Return and Tab are part of the text;
+// Control-Tab and Shift-Tab leave it.
 class LQTextView : public LQTextBox {
     Q_OBJECT
 public:

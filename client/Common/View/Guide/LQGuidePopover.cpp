@@ -5,6 +5,7 @@
 
 #include <QApplication>
 #include <QVBoxLayout>
+#include <QWindow>
 
 using platform::UserDefaults;
 
@@ -77,4 +78,18 @@ void LQGuidePopover::markShown() const {
     const QStringList shown = record();
     if (!shown.contains(guideKey))
         UserDefaults::standard().setValue(recordKey, shown + QStringList(guideKey));
+}
+
+// Whoever follows the hint, or passes it over, shouldn't have to click twice: the
+// press that closes it goes on to what lies under the pointer.
+void LQGuidePopover::mousePressEvent(QMouseEvent* event) {
+    const QPointF place = event->globalPosition();
+    LQPopover::mousePressEvent(event);
+    QWidget* const under = isVisible() ? nullptr : QApplication::widgetAt(place.toPoint());
+    if (!under)
+        return;
+    QWindow* const window = under->window()->windowHandle();
+    QCoreApplication::postEvent(window,
+                                new QMouseEvent(event->type(), window->mapFromGlobal(place), place,
+                                                event->button(), event->buttons(), event->modifiers()));
 }

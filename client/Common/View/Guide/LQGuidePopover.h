@@ -21,6 +21,9 @@ public:
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
+protected:
+    void mousePressEvent(QMouseEvent* event) override;
+
 private:
     void markShown() const;
 

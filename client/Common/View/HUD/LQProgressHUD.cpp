@@ -118,6 +118,8 @@ void LQProgressHUD::remove(const std::function<void()>& completion) {
 
 void LQProgressHUD::beginModalWithHandler(std::function<void()> handler, std::function<void()> end) {
     window.setWindowModality(Qt::ApplicationModal);
+    // Without the panel the application would be blocked for no reason in sight.
+    window.setWindowShouldClose([] { return false; });
     appear(true);
 
     QEventLoop loop;
@@ -130,21 +132,21 @@ void LQProgressHUD::beginModalWithHandler(std::function<void()> handler, std::fu
         minimumPassed = true;
         leaveWhenDone();
     });
-    // Tied to the loop: the application may quit before the handler returns.
-    const QPointer<QEventLoop> waiting(&loop);
-    platform::runInBackground([handler = std::move(handler), waiting, &returned, &leaveWhenDone] {
+    platform::runInBackground([&] {
         try {
             if (handler)
                 handler();
         } catch (...) { // work that fails has ended too, and its owner says how in `end`
         }
-        platform::runOnMainThread([waiting, &returned, &leaveWhenDone] {
-            if (!waiting)
-                return;
+        platform::runOnMainThread([&] {
             returned = true;
             leaveWhenDone();
         });
     });
     loop.exec(QEventLoop::DialogExec);
+    // An application that quits ends the loop early, but not the work, which may
+    // stand on the caller's variables.
+    while (!returned)
+        loop.processEvents(QEventLoop::WaitForMoreEvents);
     remove(end);
 }

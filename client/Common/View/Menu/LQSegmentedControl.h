@@ -4,6 +4,7 @@
 #include "Style/LQStyledView.h"
 
 #include <QTabBar>
+#include <QWheelEvent>
 
 // A strip of words of which one is chosen. Segments, selection and signals are
 // QTabBar's: addTab(), currentIndex(), currentChanged().
@@ -30,6 +31,8 @@ protected:
     QSize minimumTabSizeHint(int index) const override { return tabSizeHint(index); }
     void paintEvent(QPaintEvent* event) override;
     bool event(QEvent* event) override;
+    // The page under it scrolls on; a choice takes a click.
+    void wheelEvent(QWheelEvent* event) override { event->ignore(); }
 
 private:
     void assign(LQTextStyle& field, const LQTextStyle& attributes);

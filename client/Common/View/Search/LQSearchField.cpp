@@ -42,12 +42,13 @@ LQSearchField::LQSearchField(QWidget* parent) : LineEdit(parent), clearButton(ne
     setCaretColor(style->CA0);
     setTextMargins(textLeft - lineEditMargin, 0, clearRoom + gap - lineEditMargin, 0);
     setFocusPolicy(Qt::StrongFocus);
+    setAccessibleName(QStringLiteral("搜索"));
 
     clearButton->setImage(
         LQImageUtils::imageWithTintColor(LQImageUtils::imageNamed(QStringLiteral("ic-clear")), style->CB0));
     clearButton->setImagePosition(LQButton::ImageOnly);
     clearButton->setFocusPolicy(Qt::NoFocus);
-    clearButton->setAccessibleName(tr("Clear"));
+    clearButton->setAccessibleName(QStringLiteral("清除"));
     clearButton->resize(clearSize, clearSize);
     clearButton->hide();
 

@@ -35,6 +35,19 @@ public:
 };
 
 constexpr int edgeZone = 28; // near an edge the list scrolls on under a drag
+
+// Faint, so that the mark shows through where the row would drop.
+QPixmap dragPicture(QWidget& cell) {
+    const QPixmap whole = cell.grab();
+    QPixmap faint(whole.size());
+    faint.setDevicePixelRatio(whole.devicePixelRatio());
+    faint.fill(Qt::transparent);
+    QPainter painter(&faint);
+    painter.setOpacity(0.6);
+    painter.drawPixmap(0, 0, whole);
+    return faint;
+}
+
 } // namespace
 
 void LQTableView::startDrag(int row) {
@@ -45,8 +58,9 @@ void LQTableView::startDrag(int row) {
         return;
     auto* drag = new QDrag(this);
     drag->setMimeData(content.release());
+    unhighlightRows();
     if (QWidget* cell = cellForRow(row)) {
-        drag->setPixmap(cell->grab());
+        drag->setPixmap(dragPicture(*cell));
         drag->setHotSpot(pressedAt - cell->pos());
     }
     drag->exec(Qt::MoveAction | Qt::CopyAction, Qt::MoveAction);

@@ -100,6 +100,11 @@ void LQWindow::setShowsBlurBackground(bool shows) {
     update();
 }
 
+void LQWindow::setControllerAnimator(Animator value) {
+    animator = std::move(value);
+    qApp->installEventFilter(this);
+}
+
 void LQWindow::setParentWindow(QWidget* parent) {
     if (parentOfChild)
         parentOfChild->removeEventFilter(this);
@@ -113,6 +118,9 @@ void LQWindow::setParentWindow(QWidget* parent) {
 }
 
 bool LQWindow::eventFilter(QObject* watched, QEvent* event) {
+    // A window that takes its time to close would keep the application from ending.
+    if (watched == qApp && event->type() == QEvent::Quit)
+        dismissed = true;
     if (watched != parentOfChild)
         return false;
     switch (event->type()) {
@@ -152,6 +160,7 @@ void LQWindow::show() {
 }
 
 void LQWindow::bringUp() {
+    dismissed = false;
     // Qt would give the keyboard to the first button, ring and all.
     if (!focusWidget())
         (content ? content : this)->setFocus();

@@ -36,7 +36,7 @@ public:
         std::function<void(QWidget* content)> present;
         std::function<void(QWidget* content)> dismiss;
     };
-    void setControllerAnimator(Animator value) { animator = std::move(value); }
+    void setControllerAnimator(Animator value);
 
     // Hangs the window off another one; null lets go.
     void setParentWindow(QWidget* parent);

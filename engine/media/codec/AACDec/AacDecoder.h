@@ -54,24 +54,24 @@ private:
     [[nodiscard]] int32_t readCodecHeader(const KWBuffer& header);
     void flush();
 
-    StreamParameters stream;
-    StreamForm form = StreamForm::raw;
-    FrameOptions options;
-    ChannelMode channelMode = ChannelMode::stereo;
+    StreamParameters stream_;
+    StreamForm form_ = StreamForm::raw;
+    FrameOptions options_;
+    ChannelMode channelMode_ = ChannelMode::stereo;
 
-    InputBuffer input;
-    Packet packet;
-    AdtsSync adts;
-    int ssrHeaders = 0;
-    int adtsInRawForm = 0;
-    LatmReader latm;
+    InputBuffer input_;
+    Packet packet_;
+    AdtsSync adts_;
+    int ssrHeaders_ = 0;
+    int adtsInRawForm_ = 0;
+    LatmReader latm_;
 
-    FrameDecoder frames;
-    FrameDecoder::Sound sound; // of the last frame
-    bool pending = false;      // `sound` hasn't been fetched yet
-    bool anyDecoded = false;   // since creation
-    bool anyDelivered = false; // since creation or flush
-    bool discardNext = false;  // it only primes the overlap after a flush
+    FrameDecoder frames_;
+    FrameDecoder::Sound sound_; // of the last frame
+    bool pending_ = false;      // `sound_` hasn't been fetched yet
+    bool anyDecoded_ = false;   // since creation
+    bool anyDelivered_ = false; // since creation or flush
+    bool discardNext_ = false;  // it only primes the overlap after a flush
 };
 
 } // namespace tonvale::aac

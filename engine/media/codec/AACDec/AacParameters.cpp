@@ -13,22 +13,22 @@ int32_t AacDecoder::setParam(uint32_t id, const void* value) {
     case codec_param::format: {
         const auto& format = *static_cast<const KWAudioFormat*>(value);
         if (format.sampleRate != 0)
-            stream.rate = format.sampleRate;
+            stream_.rate = format.sampleRate;
         if (format.channels >= 1 && format.channels <= maxChannels)
-            stream.channels = static_cast<int>(format.channels);
+            stream_.channels = static_cast<int>(format.channels);
         if (format.bitsPerSample == 16 || format.bitsPerSample == 32)
-            options.gainOffset = format.bitsPerSample == 32 ? -32 : 0;
+            options_.gainOffset = format.bitsPerSample == 32 ? -32 : 0;
         return ok;
     }
     case codec_param::sampleRate:
         if (sampleRateIndex(number()) < 0)
             return result::badSampleRate;
-        stream.rate = number();
+        stream_.rate = number();
         return ok;
     case codec_param::channelCount:
         if (number() < 1 || number() > maxChannels)
             return result::badChannelCount;
-        stream.channels = static_cast<int>(number());
+        stream_.channels = static_cast<int>(number());
         return ok;
     case codec_param::flush:
         if (number() != 0)
@@ -39,25 +39,25 @@ int32_t AacDecoder::setParam(uint32_t id, const void* value) {
     case param::profile:
         if (number() > 31 || !isSupportedObjectType(static_cast<int>(number())))
             return result::unsupported;
-        stream.objectType = static_cast<int>(number());
+        stream_.objectType = static_cast<int>(number());
         return ok;
     case param::streamForm:
-        form = static_cast<StreamForm>(number());
+        form_ = static_cast<StreamForm>(number());
         return ok;
     case param::outputMode:
-        options.output.mode = static_cast<OutputMode>(number());
-        options.output.selected = options.output.mode == OutputMode::leftTwice    ? position::frontLeft
-                                  : options.output.mode == OutputMode::rightTwice ? position::frontRight
-                                                                                  : position::all;
+        options_.output.mode = static_cast<OutputMode>(number());
+        options_.output.selected = options_.output.mode == OutputMode::leftTwice    ? position::frontLeft
+                                   : options_.output.mode == OutputMode::rightTwice ? position::frontRight
+                                                                                    : position::all;
         return ok;
     case param::channelSelection:
-        options.output.selected = number();
+        options_.output.selected = number();
         return ok;
     case param::sbrOff:
-        options.ignoreSbr = number() != 0;
+        options_.ignoreSbr = number() != 0;
         return ok;
     case param::parametricStereoOff:
-        frames.setParametricStereoOff(number() != 0);
+        frames_.setParametricStereoOff(number() != 0);
         return ok;
     default:
         return badArgument;
@@ -65,7 +65,7 @@ int32_t AacDecoder::setParam(uint32_t id, const void* value) {
 }
 
 int32_t AacDecoder::getParam(uint32_t id, void* value) {
-    const uint32_t rate = anyDecoded ? sound.rate : stream.rate;
+    const uint32_t rate = anyDecoded_ ? sound_.rate : stream_.rate;
     const auto answer = [&](auto number) {
         *static_cast<uint32_t*>(value) = static_cast<uint32_t>(number);
         return ok;
@@ -75,20 +75,20 @@ int32_t AacDecoder::getParam(uint32_t id, void* value) {
         if (rate == 0)
             return notReady;
         *static_cast<KWAudioFormat*>(value) = {
-            rate, anyDecoded ? sound.channels : static_cast<uint32_t>(stream.channels), 16};
+            rate, anyDecoded_ ? sound_.channels : static_cast<uint32_t>(stream_.channels), 16};
         return ok;
     case codec_param::sampleRate:
         return answer(rate);
     case codec_param::channelCount:
-        return answer(stream.channels);
+        return answer(stream_.channels);
     case param::profile:
-        return answer(stream.objectType);
+        return answer(stream_.objectType);
     case param::streamForm:
-        return answer(form);
+        return answer(form_);
     case param::outputMode:
-        return answer(options.output.mode);
+        return answer(options_.output.mode);
     case param::channelMode:
-        return answer(channelMode);
+        return answer(channelMode_);
     case param::reserved:
         return ok;
     default:
@@ -101,27 +101,27 @@ int32_t AacDecoder::readCodecHeader(const KWBuffer& header) {
         return badArgument;
     const std::span<const uint8_t> data(header.data,
                                         std::min(static_cast<size_t>(header.size), size_t{1024}));
-    BitReader reader(data.data(), data.size());
+    BitReader reader(data);
     if (isAdifHeader(data)) {
-        const int32_t status = readAdifHeader(reader, stream);
+        const int32_t status = readAdifHeader(reader, stream_);
         if (status == ok)
-            form = StreamForm::adif;
+            form_ = StreamForm::adif;
         return status;
     }
     const AudioSpecificConfig config = readAudioSpecificConfig(reader);
     if (config.channelConfiguration > 7)
         return result::badChannelCount;
-    stream.objectType = config.objectType;
+    stream_.objectType = config.objectType;
     if (config.rate != 0)
-        stream.rate = config.rate;
+        stream_.rate = config.rate;
     if (config.channelConfiguration != 0)
-        stream.channels = channelsOfConfiguration(config.channelConfiguration);
-    stream.configuration = 0;
+        stream_.channels = channelsOfConfiguration(config.channelConfiguration);
+    stream_.configuration = 0;
     if (config.channelConfiguration == 0) {
         skipCoderConfig(reader, config.objectType);
         const ProgramConfig program = readProgramConfig(reader);
-        if (!reader.overrun() && frames.setProgram(program))
-            stream.channels = program.channels();
+        if (!reader.overrun() && frames_.setProgram(program))
+            stream_.channels = program.channels();
     }
     return ok;
 }

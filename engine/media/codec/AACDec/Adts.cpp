@@ -40,11 +40,11 @@ AdtsSync::Found AdtsSync::find(std::span<const uint8_t> bytes, bool start) {
             header.frameLength <= header.headerLength() ||
             header.frameLength > longestFrame(header.channelConfiguration))
             continue;
-        if (start || header.sameStream(accepted) || header.sameStream(rejected)) {
-            accepted = header;
+        if (start || header.sameStream(accepted_) || header.sameStream(rejected_)) {
+            accepted_ = header;
             return {place, header};
         }
-        rejected = header;
+        rejected_ = header;
     }
     return {place, {}};
 }

@@ -35,8 +35,8 @@ public:
     Found find(std::span<const uint8_t> bytes, bool start);
 
 private:
-    AdtsHeader accepted;
-    AdtsHeader rejected;
+    AdtsHeader accepted_;
+    AdtsHeader rejected_;
 };
 
 } // namespace tonvale::aac

@@ -1,5 +1,6 @@
 #include "ChannelLayout.h"
 
+#include <algorithm>
 #include <initializer_list>
 
 namespace tonvale::aac {
@@ -11,8 +12,8 @@ class Builder {
 public:
     void add(std::initializer_list<uint32_t> positions) {
         for (const uint32_t position : positions)
-            if (slots < maxChannels)
-                layout.positionOfSlot[slots++] = position;
+            if (slots_ < maxChannels)
+                layout.positionOfSlot[slots_++] = position;
     }
     // Centre, left and right arrive first, in one of two orders.
     void orderFront(bool pairFirst) {
@@ -22,7 +23,7 @@ public:
     ChannelLayout layout;
 
 private:
-    int slots = 0;
+    int slots_ = 0;
 };
 
 ChannelLayout layoutOf(const ProgramConfig& program) {

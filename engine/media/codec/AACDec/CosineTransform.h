@@ -20,8 +20,8 @@ private:
     template <int Points>
     void transform(float* values) const;
 
-    int size;
-    Rotation before, after;
+    int size_;
+    Rotation before_, after_;
 };
 
 } // namespace tonvale::aac

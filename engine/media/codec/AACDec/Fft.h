@@ -44,14 +44,14 @@ private:
         for (int k = 1; k < 8; ++k)
             for (int p = 0; p < eighth; ++p) {
                 const double angle = -2 * std::numbers::pi * k * p / Points;
-                firstRe[k][p] = static_cast<float>(std::cos(angle));
-                firstIm[k][p] = static_cast<float>(std::sin(angle));
+                firstRe_[k][p] = static_cast<float>(std::cos(angle));
+                firstIm_[k][p] = static_cast<float>(std::sin(angle));
             }
         for (int k = 1; k < 8; ++k)
             for (int p = 0; p < 8; ++p) {
                 const double angle = -2 * std::numbers::pi * k * p / 64;
-                middleRe[p][k] = static_cast<float>(std::cos(angle));
-                middleIm[p][k] = static_cast<float>(std::sin(angle));
+                middleRe_[p][k] = static_cast<float>(std::cos(angle));
+                middleIm_[p][k] = static_cast<float>(std::sin(angle));
             }
     }
 
@@ -95,7 +95,7 @@ private:
         for (int p = 0; p < eighth; p += 4) {
             auto y = butterfly(in, p);
             for (int k = 1; k < 8; ++k)
-                y[k] = y[k] * ComplexFour{load(&firstRe[k][p]), load(&firstIm[k][p])};
+                y[k] = y[k] * ComplexFour{load(&firstRe_[k][p]), load(&firstIm_[k][p])};
             for (const int half : {0, 4}) {
                 Float4 re[]{y[half].re, y[half + 1].re, y[half + 2].re, y[half + 3].re};
                 Float4 im[]{y[half].im, y[half + 1].im, y[half + 2].im, y[half + 3].im};
@@ -113,7 +113,7 @@ private:
                 const auto y = butterfly(in, 8 * p + q);
                 put(out, 64 * p + q, y[0]);
                 for (int k = 1; k < 8; ++k) {
-                    const float re = middleRe[p][k], im = middleIm[p][k];
+                    const float re = middleRe_[p][k], im = middleIm_[p][k];
                     put(out, 64 * p + 8 * k + q, {y[k].re * re - y[k].im * im, y[k].re * im + y[k].im * re});
                 }
             }
@@ -127,8 +127,8 @@ private:
         }
     }
 
-    alignas(16) std::array<std::array<float, eighth>, 8> firstRe{}, firstIm{};
-    std::array<std::array<float, 8>, 8> middleRe{}, middleIm{};
+    alignas(16) std::array<std::array<float, eighth>, 8> firstRe_{}, firstIm_{};
+    std::array<std::array<float, 8>, 8> middleRe_{}, middleIm_{};
 };
 
 } // namespace tonvale::aac

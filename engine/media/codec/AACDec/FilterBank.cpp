@@ -32,22 +32,22 @@ void FilterBank::synthesise(const IcsInfo& ics, Frame& spectrum, Frame& samples)
         longTransform()(spectrum.data());
         longWindow(ics, spectrum, samples);
     }
-    shape = ics.windowShape;
+    shape_ = ics.windowShape;
 }
 
 void FilterBank::longWindow(const IcsInfo& ics, const Frame& transformed, Frame& samples) {
-    const float* rise = risingSlope(ics.sequence, shape);
+    const float* rise = risingSlope(ics.sequence, shape_);
     const float* fall = fallingSlope(ics);
     for (int n = 0; n < half; n += 4) {
         const int mirrored = frameLength - 4 - n;
         const Float4 late = load(&transformed[half + n]);
-        store(&samples[n], load(&tail[n]) + load(rise + n) * late);
-        store(&samples[mirrored], load(&tail[mirrored]) - load(rise + mirrored) * reversed(late));
+        store(&samples[n], load(&tail_[n]) + load(rise + n) * late);
+        store(&samples[mirrored], load(&tail_[mirrored]) - load(rise + mirrored) * reversed(late));
     }
     for (int n = 0; n < half; n += 4) {
         const Float4 early = load(&transformed[n]);
-        store(&tail[half + n], -early * reversed(load(fall + half - 4 - n)));
-        store(&tail[half - 4 - n], -reversed(early) * reversed(load(fall + half + n)));
+        store(&tail_[half + n], -early * reversed(load(fall + half - 4 - n)));
+        store(&tail_[half - 4 - n], -reversed(early) * reversed(load(fall + half + n)));
     }
 }
 
@@ -56,7 +56,7 @@ void FilterBank::shortWindows(const IcsInfo& ics, const Frame& transformed, Fram
     alignas(16) std::array<float, 9 * 128> sum{};
     const float* fall = shortSlope(ics.windowShape);
     for (int window = 0; window < 8; ++window) {
-        const float* rise = shortSlope(window == 0 ? shape : ics.windowShape);
+        const float* rise = shortSlope(window == 0 ? shape_ : ics.windowShape);
         const float* values = &transformed[window * 128];
         float* out = &sum[window * 128];
         for (int n = 0; n < 64; ++n) {
@@ -67,9 +67,9 @@ void FilterBank::shortWindows(const IcsInfo& ics, const Frame& transformed, Fram
         }
     }
     for (int n = 0; n < frameLength; ++n)
-        samples[n] = tail[n] + (n < flat ? 0 : sum[n - flat]);
+        samples[n] = tail_[n] + (n < flat ? 0 : sum[n - flat]);
     for (int n = 0; n < frameLength; ++n)
-        tail[n] = n < flat + 128 ? sum[frameLength - flat + n] : 0;
+        tail_[n] = n < flat + 128 ? sum[frameLength - flat + n] : 0;
 }
 
 void analyse(std::span<const float, 2 * frameLength> windowed, FilterBank::Frame& spectrum) {

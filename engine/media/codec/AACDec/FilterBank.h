@@ -15,16 +15,16 @@ public:
     void synthesise(const IcsInfo& ics, Frame& spectrum, Frame& samples);
 
     // What the next frame's first half is added to.
-    const Frame& overlap() const { return tail; }
-    int previousShape() const { return shape; }
-    void clear() { tail.fill(0); }
+    const Frame& overlap() const { return tail_; }
+    int previousShape() const { return shape_; }
+    void clear() { tail_.fill(0); }
 
 private:
     void longWindow(const IcsInfo& ics, const Frame& transformed, Frame& samples);
     void shortWindows(const IcsInfo& ics, const Frame& transformed, Frame& samples);
 
-    alignas(16) Frame tail{};
-    int shape = 0;
+    alignas(16) Frame tail_{};
+    int shape_ = 0;
 };
 
 // The spectrum of two windowed frames, as an encoder would see them.

@@ -68,7 +68,7 @@ struct FrameDecoder::Block {
     int decoded = 0; // channels
     int stride = 0;  // of the output, once anything is written
     bool replicated = false;
-    bool replicationPending = false; // `element` may still get its high bands
+    bool replicationPending = false; // `element_` may still get its high bands
 };
 
 int32_t FrameDecoder::decode(BitReader& reader, StreamParameters& stream, const FrameOptions& options,
@@ -84,10 +84,10 @@ int32_t FrameDecoder::decode(BitReader& reader, StreamParameters& stream, const 
     if (!block.replicated)
         writeSamples(block);
     const size_t moments = block.replicated ? 2 * frameLength : frameLength;
-    const DecodedFrame frame{std::span(output).first(moments * block.stride), block.stride, block.decoded,
+    const DecodedFrame frame{std::span(output_).first(moments * block.stride), block.stride, block.decoded,
                              stream.channels};
     sound.channels = static_cast<uint32_t>(mixForOutput(frame, block.layout, options.output));
-    sound.samples = std::span(output).first(moments * sound.channels);
+    sound.samples = std::span(output_).first(moments * sound.channels);
     sound.rate = block.replicated ? stream.rate * 2 : stream.rate;
     return codec_result::ok;
 }
@@ -103,10 +103,10 @@ int32_t FrameDecoder::decodeElements(Block& block) {
             block.reader.read(4); // instance tag
             if (block.decoded == 0) {
                 if (block.stream.channels == 0)
-                    block.stream.channels = program ? program->channels() : 2;
+                    block.stream.channels = program_ ? program_->channels() : 2;
                 if (id == channelPair)
                     block.stream.channels = std::max(block.stream.channels, 2);
-                block.layout = channelLayout(block.stream, program, id == channelPair);
+                block.layout = channelLayout(block.stream, program_, id == channelPair);
             }
             if (!readElement(block.reader, block.stream, block.options.gainOffset, id == channelPair))
                 return result::syntaxError;
@@ -150,37 +150,37 @@ int32_t FrameDecoder::readProgram(Block& block) {
 bool FrameDecoder::setProgram(const ProgramConfig& config) {
     if (config.channels() == 0 || config.channels() > maxChannels)
         return false;
-    program = config;
+    program_ = config;
     return true;
 }
 
 bool FrameDecoder::readElement(BitReader& reader, const StreamParameters& stream, int gainOffset, bool pair) {
     const ChannelSyntax syntax{bandTable(sampleRateIndex(stream.rate)), stream.objectType, gainOffset};
-    return pair ? readChannelPair(reader, syntax, element) : readSingleChannel(reader, syntax, element);
+    return pair ? readChannelPair(reader, syntax, element_) : readSingleChannel(reader, syntax, element_);
 }
 
 int32_t FrameDecoder::decodeChannels(Block& block) {
-    if (block.decoded + element.channels > block.stream.channels)
+    if (block.decoded + element_.channels > block.stream.channels)
         return result::syntaxError;
     const BandTable& bands = bandTable(sampleRateIndex(block.stream.rate));
-    for (int c = 0; c < element.channels; ++c)
-        if (auto& channel = channels[block.decoded + c]; !channel)
+    for (int c = 0; c < element_.channels; ++c)
+        if (auto& channel = channels_[block.decoded + c]; !channel)
             channel = std::make_unique<Channel>();
 
-    decodeMidSide(bands, element);
+    decodeMidSide(bands, element_);
     if (block.stream.objectType == object_type::main)
-        for (int c = 0; c < element.channels; ++c)
-            predictLines(bands, element.channel[c], *channels[block.decoded + c]);
-    decodeIntensity(bands, element);
-    noise.apply(bands, element);
-    for (int c = 0; c < element.channels; ++c) {
+        for (int c = 0; c < element_.channels; ++c)
+            predictLines(bands, element_.channel[c], *channels_[block.decoded + c]);
+    decodeIntensity(bands, element_);
+    noise_.apply(bands, element_);
+    for (int c = 0; c < element_.channels; ++c) {
         const int index = block.decoded + c;
         if (block.stream.channels == 1 || block.options.output.selects(block.layout.positionOfChannel(index)))
-            synthesise(bands, block.stream.objectType, element.channel[c], *channels[index]);
+            synthesise(bands, block.stream.objectType, element_.channel[c], *channels_[index]);
         else
-            channels[index]->samples.fill(0);
+            channels_[index]->samples.fill(0);
     }
-    block.decoded += element.channels;
+    block.decoded += element_.channels;
     block.replicationPending = true;
     return codec_result::ok;
 }
@@ -217,30 +217,30 @@ int32_t FrameDecoder::readFill(Block& block) {
 }
 
 int32_t FrameDecoder::replicateBands(Block& block, std::span<const uint8_t> payload) {
-    if (!sbr) {
-        sbr = std::make_unique<SbrDecoder>();
-        sbr->setParametricStereoOff(parametricStereoOff);
+    if (!sbr_) {
+        sbr_ = std::make_unique<SbrDecoder>();
+        sbr_->setParametricStereoOff(parametricStereoOff_);
     }
-    const int first = block.decoded - element.channels;
-    const SbrElement sbrElement{element.channels == 2, first, block.stream.channels,
+    const int first = block.decoded - element_.channels;
+    const SbrElement sbrElement{element_.channels == 2, first, block.stream.channels,
                                 static_cast<int>(block.stream.rate)};
-    if (sbr->kwSBRExtData(sbrElement, payload) != codec_result::ok)
+    if (sbr_->kwSBRExtData(sbrElement, payload) != codec_result::ok)
         return result::sbrError;
-    const bool parametricStereo = element.channels == 1 && sbr->parametricStereo();
+    const bool parametricStereo = element_.channels == 1 && sbr_->parametricStereo();
     if (parametricStereo && block.decoded > 1)
         return result::sbrError;
     if (!block.replicated) {
         block.replicated = true;
         block.stride = parametricStereo ? std::max(2, block.stream.channels) : block.stream.channels;
         // Channels without a payload of their own stay silent.
-        std::fill_n(output.begin(), 2 * frameLength * block.stride, int16_t{0});
+        std::fill_n(output_.begin(), 2 * frameLength * block.stride, int16_t{0});
     }
 
     std::array<SbrChannel, 2> sbrChannels;
-    for (int c = 0; c < element.channels; ++c)
-        sbrChannels[c] = {channels[first + c]->samples.data(), &output[block.layout.slotOfChannel[first + c]],
-                          block.stride};
-    if (sbr->DecodeSBRData(sbrElement, std::span(sbrChannels).first(element.channels)) != codec_result::ok)
+    for (int c = 0; c < element_.channels; ++c)
+        sbrChannels[c] = {channels_[first + c]->samples.data(),
+                          &output_[block.layout.slotOfChannel[first + c]], block.stride};
+    if (sbr_->DecodeSBRData(sbrElement, std::span(sbrChannels).first(element_.channels)) != codec_result::ok)
         return result::sbrError;
     if (parametricStereo)
         ++block.decoded;
@@ -251,13 +251,13 @@ int32_t FrameDecoder::replicateBands(Block& block, std::span<const uint8_t> payl
 void FrameDecoder::writeSamples(Block& block) {
     block.stride = block.decoded <= 2 ? block.decoded : block.stream.channels;
     if (block.decoded == 2 && block.stride == 2) {
-        interleave(channels[0]->samples, channels[1]->samples, output.data());
+        interleave(channels_[0]->samples, channels_[1]->samples, output_.data());
         return;
     }
-    std::fill_n(output.begin(), frameLength * block.stride, int16_t{0});
+    std::fill_n(output_.begin(), frameLength * block.stride, int16_t{0});
     for (int c = 0; c < block.decoded; ++c) {
-        int16_t* out = &output[block.stride == 1 ? 0 : block.layout.slotOfChannel[c]];
-        for (const float sample : channels[c]->samples) {
+        int16_t* out = &output_[block.stride == 1 ? 0 : block.layout.slotOfChannel[c]];
+        for (const float sample : channels_[c]->samples) {
             *out = toSample(sample);
             out += block.stride;
         }
@@ -292,17 +292,17 @@ bool FrameDecoder::isComplete(BitReader reader, const StreamParameters& stream) 
 }
 
 void FrameDecoder::clear() {
-    for (auto& channel : channels)
+    for (auto& channel : channels_)
         if (channel)
             channel->bank.clear();
-    if (sbr)
-        sbr->ReSetSBRDate();
+    if (sbr_)
+        sbr_->ReSetSBRDate();
 }
 
 void FrameDecoder::setParametricStereoOff(bool off) {
-    parametricStereoOff = off;
-    if (sbr)
-        sbr->setParametricStereoOff(off);
+    parametricStereoOff_ = off;
+    if (sbr_)
+        sbr_->setParametricStereoOff(off);
 }
 
 } // namespace tonvale::aac

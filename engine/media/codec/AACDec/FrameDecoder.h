@@ -55,7 +55,7 @@ private:
     [[nodiscard]] int32_t readProgram(Block& block);
     [[nodiscard]] int32_t readFill(Block& block);
     [[nodiscard]] int32_t replicateBands(Block& block, std::span<const uint8_t> payload);
-    // Both work on `element`.
+    // Both work on `element_`.
     [[nodiscard]] bool readElement(BitReader& reader, const StreamParameters& stream, int gainOffset,
                                    bool pair);
     [[nodiscard]] int32_t decodeChannels(Block& block);
@@ -63,14 +63,14 @@ private:
     static void synthesise(const BandTable& bands, int objectType, ChannelStream& stream, Channel& channel);
     void writeSamples(Block& block);
 
-    ChannelElement element;
-    NoiseSubstitution noise;
-    std::array<std::unique_ptr<Channel>, maxChannels> channels; // by order of decoding
-    std::optional<ProgramConfig> program;
-    std::unique_ptr<SbrDecoder> sbr;
-    bool parametricStereoOff = false;
+    ChannelElement element_;
+    NoiseSubstitution noise_;
+    std::array<std::unique_ptr<Channel>, maxChannels> channels_; // by order of decoding
+    std::optional<ProgramConfig> program_;
+    std::unique_ptr<SbrDecoder> sbr_;
+    bool parametricStereoOff_ = false;
     // The largest frame, and room for it to be rearranged.
-    alignas(16) std::array<int16_t, maxChannels * 2 * frameLength> output;
+    alignas(16) std::array<int16_t, maxChannels * 2 * frameLength> output_;
 };
 
 } // namespace tonvale::aac

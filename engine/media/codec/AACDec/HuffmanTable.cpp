@@ -4,7 +4,7 @@
 
 namespace tonvale::aac {
 
-HuffmanTable::HuffmanTable(const Codebook& book) : entries(1u << firstBits) {
+HuffmanTable::HuffmanTable(const Codebook& book) : entries_(1u << firstBits) {
     const auto symbolsUpTo = [&](unsigned bits) {
         size_t count = 0;
         for (unsigned length = 1; length <= bits; ++length)
@@ -20,7 +20,7 @@ HuffmanTable::HuffmanTable(const Codebook& book) : entries(1u << firstBits) {
     for (unsigned bits = 1; bits <= std::min(longest, firstBits); ++bits)
         for (int i = 0; i < book.codewordsOfLength[bits - 1]; ++i, ++symbol) {
             const uint32_t first = codeword >> (32 - firstBits);
-            std::fill_n(entries.begin() + first, 1u << (firstBits - bits),
+            std::fill_n(entries_.begin() + first, 1u << (firstBits - bits),
                         Entry{*symbol, static_cast<uint8_t>(bits), 0});
             codeword += 1u << (32 - bits);
         }
@@ -30,14 +30,14 @@ HuffmanTable::HuffmanTable(const Codebook& book) : entries(1u << firstBits) {
     // One table as wide as the longest codeword needs, for each first index left.
     const unsigned linkBits = longest - firstBits;
     for (uint32_t index = codeword >> (32 - firstBits); index < 1u << firstBits; ++index) {
-        entries[index] = {static_cast<uint16_t>(entries.size()), 0, static_cast<uint8_t>(linkBits)};
-        entries.resize(entries.size() + (1u << linkBits));
+        entries_[index] = {static_cast<uint16_t>(entries_.size()), 0, static_cast<uint8_t>(linkBits)};
+        entries_.resize(entries_.size() + (1u << linkBits));
     }
     const uint32_t firstLinked = codeword >> (32 - firstBits);
     for (unsigned bits = firstBits + 1; bits <= longest; ++bits)
         for (int i = 0; i < book.codewordsOfLength[bits - 1]; ++i, ++symbol) {
             const uint32_t place = (codeword >> (32 - longest)) - (firstLinked << linkBits);
-            std::fill_n(entries.begin() + (1u << firstBits) + place, 1u << (longest - bits),
+            std::fill_n(entries_.begin() + (1u << firstBits) + place, 1u << (longest - bits),
                         Entry{*symbol, static_cast<uint8_t>(bits), 0});
             codeword += 1u << (32 - bits);
         }

@@ -20,10 +20,10 @@ public:
     explicit HuffmanTable(const Codebook& book);
 
     Entry find(uint32_t window) const {
-        const Entry entry = entries[window >> (32 - firstBits)];
+        const Entry entry = entries_[window >> (32 - firstBits)];
         if (entry.link == 0) [[likely]]
             return entry;
-        return entries[entry.symbol + (window << firstBits >> (32 - entry.link))];
+        return entries_[entry.symbol + (window << firstBits >> (32 - entry.link))];
     }
 
     int read(BitReader& reader) const {
@@ -34,7 +34,7 @@ public:
 
 private:
     static constexpr unsigned firstBits = 9;
-    std::vector<Entry> entries;
+    std::vector<Entry> entries_;
 };
 
 } // namespace tonvale::aac

@@ -5,31 +5,31 @@
 namespace tonvale::aac {
 
 void InputBuffer::set(std::span<const uint8_t> newInput) {
-    input = newInput;
-    place = 0;
-    carriedBefore = carried.size();
-    readingCarried = !carried.empty();
-    if (readingCarried)
+    input_ = newInput;
+    place_ = 0;
+    carriedBefore_ = carried_.size();
+    readingCarried_ = !carried_.empty();
+    if (readingCarried_)
         topUp();
 }
 
 void InputBuffer::topUp() {
-    const size_t already = carried.size() - carriedBefore;
-    const size_t added = std::min(input.size() - already, capacity - carried.size());
-    carried.insert(carried.end(), input.begin() + already, input.begin() + already + added);
+    const size_t already = carried_.size() - carriedBefore_;
+    const size_t added = std::min(input_.size() - already, capacity - carried_.size());
+    carried_.insert(carried_.end(), input_.begin() + already, input_.begin() + already + added);
 }
 
 void InputBuffer::consume(size_t bytes) {
-    if (!readingCarried) {
-        place += bytes;
-    } else if (bytes < carriedBefore) {
-        carried.erase(carried.begin(), carried.begin() + bytes);
-        carriedBefore -= bytes;
+    if (!readingCarried_) {
+        place_ += bytes;
+    } else if (bytes < carriedBefore_) {
+        carried_.erase(carried_.begin(), carried_.begin() + bytes);
+        carriedBefore_ -= bytes;
         topUp();
     } else {
-        place = bytes - carriedBefore;
-        carried.clear();
-        readingCarried = false;
+        place_ = bytes - carriedBefore_;
+        carried_.clear();
+        readingCarried_ = false;
     }
 }
 
@@ -37,10 +37,10 @@ void InputBuffer::carryOver() {
     const auto rest = unread();
     if (rest.empty())
         return;
-    carried = rest.size() < capacity ? std::vector(rest.begin(), rest.end()) : std::vector<uint8_t>();
-    readingCarried = false;
-    input = {};
-    place = 0;
+    carried_ = rest.size() < capacity ? std::vector(rest.begin(), rest.end()) : std::vector<uint8_t>();
+    readingCarried_ = false;
+    input_ = {};
+    place_ = 0;
 }
 
 } // namespace tonvale::aac

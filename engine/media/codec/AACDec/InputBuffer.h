@@ -14,7 +14,7 @@ public:
     void set(std::span<const uint8_t> input);
 
     std::span<const uint8_t> unread() const {
-        return readingCarried ? std::span<const uint8_t>(carried) : input.subspan(place);
+        return readingCarried_ ? std::span<const uint8_t>(carried_) : input_.subspan(place_);
     }
     void consume(size_t bytes);
 
@@ -29,11 +29,11 @@ private:
 
     void topUp();
 
-    std::span<const uint8_t> input;
-    size_t place = 0; // in `input`
-    std::vector<uint8_t> carried;
-    size_t carriedBefore = 0; // bytes of `carried` from earlier inputs; the start of `input` follows
-    bool readingCarried = false;
+    std::span<const uint8_t> input_;
+    size_t place_ = 0; // in `input_`
+    std::vector<uint8_t> carried_;
+    size_t carriedBefore_ = 0; // bytes of `carried_` from earlier inputs; the start of `input_` follows
+    bool readingCarried_ = false;
 };
 
 } // namespace tonvale::aac

@@ -61,7 +61,7 @@ void skipCoderConfig(BitReader& reader, int objectType) {
 }
 
 size_t LatmReader::frameLength(std::span<const uint8_t> bytes) {
-    BitReader reader(bytes.data(), bytes.size());
+    BitReader reader(bytes);
     if (reader.read(11) != 0x2B7)
         return 0;
     return reader.read(13) + headerLength;
@@ -69,12 +69,12 @@ size_t LatmReader::frameLength(std::span<const uint8_t> bytes) {
 
 int32_t LatmReader::readConfig(BitReader& reader, StreamParameters& stream) {
     if (reader.flag()) // the same as before
-        return subFrames > 0 ? codec_result::ok : result::unsupported;
+        return subFrames_ > 0 ? codec_result::ok : result::unsupported;
     return readStreamMuxConfig(reader, stream);
 }
 
 int32_t LatmReader::readStreamMuxConfig(BitReader& reader, StreamParameters& stream) {
-    subFrames = 0;
+    subFrames_ = 0;
     const bool version1 = reader.flag();
     if (version1) {
         if (reader.flag())
@@ -93,11 +93,11 @@ int32_t LatmReader::readStreamMuxConfig(BitReader& reader, StreamParameters& str
     if (const size_t read = reader.position() - configStart; read < configLength)
         reader.skip(configLength - read);
 
-    frameLengthType = reader.read(3);
-    if (frameLengthType == 0)
+    frameLengthType_ = reader.read(3);
+    if (frameLengthType_ == 0)
         reader.read(8); // buffer fullness
-    else if (frameLengthType == 1)
-        fixedFrameLength = (reader.read(9) + 20) * 8;
+    else if (frameLengthType_ == 1)
+        fixedFrameLength_ = (reader.read(9) + 20) * 8;
     else
         return result::unsupported; // of other coders
     if (reader.flag()) {            // other data after the payloads: its length
@@ -118,12 +118,12 @@ int32_t LatmReader::readStreamMuxConfig(BitReader& reader, StreamParameters& str
     if (sampleRateIndex(config.rate) < 0)
         return result::badSampleRate;
     stream = {channels, config.channelConfiguration, config.rate, config.objectType};
-    subFrames = frames;
+    subFrames_ = frames;
     return codec_result::ok;
 }
 
 size_t LatmReader::readPayloadLength(BitReader& reader) const {
-    return frameLengthType == 1 ? fixedFrameLength : readByteSum(reader) * 8;
+    return frameLengthType_ == 1 ? fixedFrameLength_ : readByteSum(reader) * 8;
 }
 
 size_t readByteSum(BitReader& reader) {

@@ -29,7 +29,7 @@ public:
     // Reads what comes before the payloads of an AudioMuxElement and takes over its
     // stream's parameters; a result code.
     [[nodiscard]] int32_t readConfig(BitReader& reader, StreamParameters& stream);
-    int payloads() const { return subFrames; }
+    int payloads() const { return subFrames_; }
 
     // The next payload's length in bits.
     [[nodiscard]] size_t readPayloadLength(BitReader& reader) const;
@@ -37,9 +37,9 @@ public:
 private:
     [[nodiscard]] int32_t readStreamMuxConfig(BitReader& reader, StreamParameters& stream);
 
-    int subFrames = 0; // 0: no configuration yet
-    uint32_t frameLengthType = 0;
-    size_t fixedFrameLength = 0; // bits
+    int subFrames_ = 0; // 0: no configuration yet
+    uint32_t frameLengthType_ = 0;
+    size_t fixedFrameLength_ = 0; // bits
 };
 
 // The sum of bytes up to the first that isn't 255.

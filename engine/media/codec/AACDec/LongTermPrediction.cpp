@@ -17,7 +17,7 @@ void LongTermPrediction::apply(const BandTable& table, int objectType, const Fil
 
     std::array<float, 2 * frameLength> estimate;
     const float coefficient = coefficients[ltp.coefficient];
-    const float* past = &history[2 * frameLength - ltp.lag];
+    const float* past = &history_[2 * frameLength - ltp.lag];
     const float* rise = risingSlope(channel.ics.sequence, bank.previousShape());
     const float* fall = fallingSlope(channel.ics);
     for (int n = 0; n < frameLength; ++n) {
@@ -36,9 +36,9 @@ void LongTermPrediction::apply(const BandTable& table, int objectType, const Fil
 void LongTermPrediction::update(const FilterBank::Frame& samples, const FilterBank& bank) {
     // Sound out of the 16-bit range only comes from damaged streams; it must not grow here.
     const auto limited = [](float sample) { return std::clamp(sample, -32768.f, 32767.f); };
-    std::copy_n(history.begin() + frameLength, frameLength, history.begin());
-    std::ranges::transform(samples, history.begin() + frameLength, limited);
-    std::ranges::transform(bank.overlap(), history.begin() + 2 * frameLength, limited);
+    std::copy_n(history_.begin() + frameLength, frameLength, history_.begin());
+    std::ranges::transform(samples, history_.begin() + frameLength, limited);
+    std::ranges::transform(bank.overlap(), history_.begin() + 2 * frameLength, limited);
 }
 
 } // namespace tonvale::aac

@@ -14,7 +14,7 @@ public:
 
 private:
     // Two frames of sound, the half-finished next one, and silence.
-    std::array<float, 4 * frameLength> history{};
+    std::array<float, 4 * frameLength> history_{};
 };
 
 } // namespace tonvale::aac

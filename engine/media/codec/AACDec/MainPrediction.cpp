@@ -1,5 +1,6 @@
 #include "MainPrediction.h"
 
+#include <algorithm>
 #include <bit>
 #include <cmath>
 
@@ -44,21 +45,21 @@ float MainPrediction::Predictor::step(float value, bool predict) {
 void MainPrediction::apply(const BandTable& table, ChannelStream& channel) {
     const IcsInfo& ics = channel.ics;
     if (ics.isShort()) {
-        predictors.fill({});
+        predictors_.fill({});
         return;
     }
     for (int band = 0; band < table.predictionBands; ++band) {
         const bool predict = ics.predictionPresent && ics.predictionUsed[band];
         for (size_t line = table.longEdges[band]; line < table.longEdges[band + 1]; ++line)
             channel.spectrum[line] =
-                predictors[line].step(channel.spectrum[line] / spectrumUnit, predict) * spectrumUnit;
+                predictors_[line].step(channel.spectrum[line] / spectrumUnit, predict) * spectrumUnit;
     }
     if (ics.predictorResetGroup > 0)
-        for (size_t line = ics.predictorResetGroup - 1; line < predictors.size(); line += 30)
-            predictors[line] = {};
+        for (size_t line = ics.predictorResetGroup - 1; line < predictors_.size(); line += 30)
+            predictors_[line] = {};
     forEachBand(ics, table, [&](int index, int, size_t start, size_t end) {
         if (channel.codebooks[index] == codebook::noise)
-            std::fill(predictors.begin() + start, predictors.begin() + end, Predictor{});
+            std::fill(predictors_.begin() + start, predictors_.begin() + end, Predictor{});
     });
 }
 

@@ -18,7 +18,7 @@ private:
 
         float step(float value, bool predict);
     };
-    std::array<Predictor, frameLength> predictors;
+    std::array<Predictor, frameLength> predictors_;
 };
 
 } // namespace tonvale::aac

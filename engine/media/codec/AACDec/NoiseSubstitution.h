@@ -11,12 +11,12 @@ public:
 
     // 16-bit values that follow from each other.
     int next() {
-        state = state * 1664525 + 1013904223;
-        return static_cast<int32_t>(state) >> 16;
+        state_ = state_ * 1664525 + 1013904223;
+        return static_cast<int32_t>(state_) >> 16;
     }
 
 private:
-    uint32_t state = 0;
+    uint32_t state_ = 0;
 };
 
 } // namespace tonvale::aac

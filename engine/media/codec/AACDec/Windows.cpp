@@ -1,5 +1,6 @@
 #include "Windows.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 

@@ -27,10 +27,10 @@ public:
 
     // Leaves the reader before the rest of the word; it needs a refill() before.
     const Entry& find(BitReader& bits) const {
-        const Entry* entry = &entries_[bits.peek() >> (64 - firstBits)];
+        const Entry* entry = &entries_[bits.window() >> (64 - firstBits)];
         if (entry->nextBits) [[unlikely]] {
             bits.drop(firstBits);
-            entry = &entries_[entry->next + (bits.peek() >> (64 - entry->nextBits))];
+            entry = &entries_[entry->next + (bits.window() >> (64 - entry->nextBits))];
         }
         return *entry;
     }

@@ -15,7 +15,7 @@ bool kwMP3DecLayerI(const FrameHeader& header, std::span<const uint8_t> frame, S
                 sampleBits[1][band] = sampleBits[0][band];
                 continue;
             }
-            const auto allocation = static_cast<int>(bits.get(4));
+            const auto allocation = static_cast<int>(bits.read(4));
             if (allocation == 15)
                 return false;
             sampleBits[channel][band] = allocation > 0 ? allocation + 1 : 0;
@@ -26,7 +26,7 @@ bool kwMP3DecLayerI(const FrameHeader& header, std::span<const uint8_t> frame, S
     for (int band = 0; band < bandCount; ++band) {
         for (int channel = 0; channel < header.channels; ++channel) {
             if (const int width = sampleBits[channel][band])
-                scale[channel][band] = SampleScale((1 << width) - 1, static_cast<int>(bits.get(6)));
+                scale[channel][band] = SampleScale((1 << width) - 1, static_cast<int>(bits.read(6)));
         }
     }
 
@@ -37,7 +37,7 @@ bool kwMP3DecLayerI(const FrameHeader& header, std::span<const uint8_t> frame, S
             for (int channel = 0; channel < header.channels; ++channel) {
                 const int width = sampleBits[channel][band];
                 if (width > 0 && (channel == 0 || band < bound))
-                    code = bits.get(width);
+                    code = bits.read(width);
                 out.sample[channel][band][slot] = width > 0 ? scale[channel][band](code) : 0;
             }
         }

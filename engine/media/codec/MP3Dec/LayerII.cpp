@@ -60,7 +60,7 @@ struct Triple {
 Triple readTriple(BitReader& bits, int levels) {
     // Few levels waste bits one by one, so three samples share a word.
     const auto grouped = [&](int width, uint32_t base) {
-        const uint32_t word = bits.get(width);
+        const uint32_t word = bits.read(width);
         return Triple{{word % base, word / base % base, word / base / base % base}};
     };
     switch (levels) {
@@ -74,7 +74,7 @@ Triple readTriple(BitReader& bits, int levels) {
         const int width = std::bit_width(static_cast<unsigned>(levels));
         Triple triple;
         for (uint32_t& code : triple.code)
-            code = bits.get(width);
+            code = bits.read(width);
         return triple;
     }
 }
@@ -98,7 +98,7 @@ bool kwMP3DecLayerII(const FrameHeader& header, std::span<const uint8_t> frame, 
                     levels[1][limit] = levels[0][limit];
                     continue;
                 }
-                const uint32_t allocation = bits.get(group->allocationBits);
+                const uint32_t allocation = bits.read(group->allocationBits);
                 levels[channel][limit] = allocation > 0 ? group->levels[allocation - 1] : 0;
             }
         }
@@ -108,11 +108,11 @@ bool kwMP3DecLayerII(const FrameHeader& header, std::span<const uint8_t> frame, 
     for (int band = 0; band < limit; ++band) {
         for (int channel = 0; channel < header.channels; ++channel) {
             if (levels[channel][band] > 0)
-                selection[channel][band] = static_cast<int>(bits.get(2));
+                selection[channel][band] = static_cast<int>(bits.read(2));
         }
     }
     if (header.hasCrc) {
-        if (bits.position() > bits.sizeInBits())
+        if (bits.position() > bits.size())
             return false;
         const int stored = frame[4] << 8 | frame[5];
         if (crc16(&frame[6], bits.position() - start, header.headerCrc) != stored)
@@ -130,7 +130,7 @@ bool kwMP3DecLayerII(const FrameHeader& header, std::span<const uint8_t> frame, 
             int index[3] = {};
             for (int part = 0; part < 3; ++part) {
                 const int from = source[selection[channel][band]][part];
-                index[part] = from == part ? static_cast<int>(bits.get(6)) : index[from];
+                index[part] = from == part ? static_cast<int>(bits.read(6)) : index[from];
                 scale[channel][band][part] = SampleScale(steps, index[part]);
             }
         }

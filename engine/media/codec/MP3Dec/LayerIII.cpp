@@ -53,7 +53,7 @@ bool LayerIII::decodeGranule(const FrameHeader& header, BitReader& bits, SideInf
         GranuleInfo& part = info[channel];
         ScaleFactors& factors = scaleFactors_[channel];
         const size_t end = bits.position() + part.part23Length;
-        if (end > bits.sizeInBits() || 2 * part.bigValues > lineCount)
+        if (end > bits.size() || 2 * part.bigValues > lineCount)
             return false;
         if (header.isLowSamplingFrequency())
             readLowScaleFactors(bits, part, channel == 1 && isIntensity(header), factors);

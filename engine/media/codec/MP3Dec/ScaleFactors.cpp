@@ -44,7 +44,7 @@ void readScaleFactors(BitReader& bits, const GranuleInfo& info, uint8_t shared, 
     const uint8_t* lengths = sflen_table[info.scaleFactorCompress];
     const auto read = [&](int from, int to, int length) {
         for (int i = from; i < to; ++i)
-            factors.value[i] = static_cast<uint8_t>(bits.get(length));
+            factors.value[i] = static_cast<uint8_t>(bits.read(length));
     };
     if (info.blockType == shortBlock) {
         // Six short bands and six more; the long part of a mixed block replaces three of the first.
@@ -71,7 +71,7 @@ void readLowScaleFactors(BitReader& bits, GranuleInfo& info, bool intensity, Sca
     for (int part = 0; part < 4; ++part) {
         const int length = lengths.lengths[part];
         for (int i = 0; i < nsfb_table[lengths.way][kind][part]; ++i, ++band) {
-            factors.value[band] = static_cast<uint8_t>(bits.get(length));
+            factors.value[band] = static_cast<uint8_t>(bits.read(length));
             factors.illegal[band] = static_cast<uint8_t>(length > 0 ? (1 << length) - 1 : 255);
         }
     }

@@ -6,15 +6,15 @@ namespace tonvale::mp3 {
 namespace {
 
 GranuleInfo readGranule(BitReader& bits, const FrameHeader& header) {
-    const auto number = [&](int width) { return static_cast<int>(bits.get(width)); };
+    const auto number = [&](int width) { return static_cast<int>(bits.read(width)); };
     GranuleInfo info;
-    info.part23Length = bits.get(12);
+    info.part23Length = bits.read(12);
     info.bigValues = number(9);
     info.globalGain = number(8);
     info.scaleFactorCompress = number(header.isLowSamplingFrequency() ? 9 : 4);
-    if (bits.get(1)) { // switched windows
-        info.blockType = static_cast<BlockType>(bits.get(2));
-        info.mixed = bits.get(1);
+    if (bits.read(1)) { // switched windows
+        info.blockType = static_cast<BlockType>(bits.read(2));
+        info.mixed = bits.read(1);
         for (int i = 0; i < 2; ++i)
             info.tableSelect[i] = number(5);
         for (int& gain : info.subblockGain)
@@ -33,8 +33,8 @@ GranuleInfo readGranule(BitReader& bits, const FrameHeader& header) {
         info.regionEnd[2] = lineCount;
     }
     if (!header.isLowSamplingFrequency())
-        info.preflag = bits.get(1);
-    info.scaleFactorShift = bits.get(1) ? 2 : 1;
+        info.preflag = bits.read(1);
+    info.scaleFactorShift = bits.read(1) ? 2 : 1;
     info.count1Table = number(1);
     return info;
 }
@@ -51,10 +51,10 @@ SideInfo readSideInfo(BitReader bits, const FrameHeader& header) {
     const bool low = header.isLowSamplingFrequency();
     const bool mono = header.channels == 1;
     SideInfo info;
-    info.mainDataBegin = bits.get(low ? 8 : 9);
+    info.mainDataBegin = bits.read(low ? 8 : 9);
     bits.skip(low ? (mono ? 1 : 2) : (mono ? 5 : 3)); // private
     for (int channel = 0; channel < header.channels && !low; ++channel)
-        info.sharedScaleFactors[channel] = static_cast<uint8_t>(bits.get(4));
+        info.sharedScaleFactors[channel] = static_cast<uint8_t>(bits.read(4));
     for (int granule = 0; granule < (low ? 1 : 2); ++granule) {
         for (int channel = 0; channel < header.channels; ++channel)
             info.granule[granule][channel] = readGranule(bits, header);

@@ -59,9 +59,9 @@ int32_t LineReader::readEscaped(BitReader& bits, int value, int linbits, int ban
     if (value == 0)
         return 0;
     if (value == 15)
-        value += static_cast<int>(bits.get(linbits));
+        value += static_cast<int>(bits.read(linbits));
     const int32_t line = requantized(value, scales_.exponent[band]);
-    return bits.get(1) ? -line : line;
+    return bits.read(1) ? -line : line;
 }
 
 int LineReader::readPairs(const PairTable& code, int line, int last) {
@@ -78,7 +78,7 @@ int LineReader::readPairs(const PairTable& code, int line, int last) {
             put(line + 1, readEscaped(bits, y, code.linbits, band));
             continue;
         }
-        const uint64_t signs = bits.peek() << entry.wordBits;
+        const uint64_t signs = bits.window() << entry.wordBits;
         bits.drop(entry.allBits);
         const int32_t* small = scales_.small[band];
         put(line, withSign(small[x], signs));
@@ -98,7 +98,7 @@ int LineReader::readQuads(const HuffmanTable& table, int line) {
     while (line < lineCount && bits.position() < end_) {
         bits.refill();
         const auto entry = table.find(bits);
-        uint64_t signs = bits.peek() << entry.wordBits;
+        uint64_t signs = bits.window() << entry.wordBits;
         bits.drop(entry.allBits);
         if (bits.position() > end_)
             break;

@@ -1,4 +1,5 @@
 #include "AacDecoder.h"
+#include "BlockWriter.h"
 #include "SampleFiles.h"
 #include "TableDecoder.h"
 
@@ -16,10 +17,10 @@ constexpr auto loas = static_cast<uint32_t>(StreamForm::loas);
 
 void expectSameSound(const std::vector<int16_t>& ours, const std::vector<int16_t>& theirs) {
     ASSERT_FALSE(theirs.empty());
-    const Difference difference = compare(ours, theirs);
-    EXPECT_TRUE(difference.sameLength);
-    EXPECT_LE(difference.largest, 1); // both round to 16 bits
-    EXPECT_LT(difference.rms, 0.3);   // 100 dB below full scale
+    EXPECT_EQ(ours.size(), theirs.size());
+    const Difference found = difference(ours, theirs);
+    EXPECT_LE(found.largest, 1); // both round to 16 bits
+    EXPECT_LT(found.rms, 0.3);   // 100 dB below full scale
 }
 
 // Noise substitution is left out everywhere: each decoder makes noise of its own.

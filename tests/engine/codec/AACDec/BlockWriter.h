@@ -1,7 +1,7 @@
 #pragma once
 
+#include "BitWriter.h"
 #include "ChannelStream.h"
-#include "sbr/BitWriter.h"
 
 #include <random>
 #include <vector>

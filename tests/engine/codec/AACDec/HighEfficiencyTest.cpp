@@ -1,4 +1,5 @@
 #include "AacDecoder.h"
+#include "BlockWriter.h"
 #include "SampleFiles.h"
 #include "TableDecoder.h"
 #include "sbr/AacOracle.h"
@@ -108,10 +109,9 @@ TEST(AacHighEfficiency, SoundsAsInThePackagedDecoder) {
         const auto ours = TableDecoder(adts).decode({stream});
         const auto theirs = packagedDecoder(file); // always in stereo
         for (size_t channel = 0; channel < channels; ++channel) {
-            const Difference difference =
-                compare(channelOf(ours, channel, channels), channelOf(theirs, channel, 2));
-            EXPECT_TRUE(difference.sameLength);
-            EXPECT_LT(difference.rms, 1);
+            const auto one = channelOf(ours, channel, channels), other = channelOf(theirs, channel, 2);
+            EXPECT_EQ(one.size(), other.size());
+            EXPECT_LT(difference(one, other).rms, 1);
         }
     }
 }

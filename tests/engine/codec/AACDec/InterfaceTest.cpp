@@ -1,4 +1,5 @@
 #include "AacDecoder.h"
+#include "BlockWriter.h"
 #include "NoiseSubstitution.h"
 #include "Results.h"
 #include "SampleFiles.h"
@@ -247,7 +248,7 @@ TEST(AacInterface, ChannelsAreArrangedAsAsked) {
 TEST(AacInterface, ParametersAreCheckedAndReported) {
     TableDecoder decoder(raw);
     KWAudioFormat format;
-    EXPECT_EQ(decoder.api.GetParam(decoder.handle, codec_param::format, &format), 0);
+    EXPECT_EQ(decoder.table.GetParam(decoder.handle, codec_param::format, &format), 0);
     EXPECT_EQ(format, (KWAudioFormat{44100, 2, 16}));
     EXPECT_EQ(decoder.set(codec_param::sampleRate, 44099), result::badSampleRate);
     EXPECT_EQ(decoder.get(codec_param::sampleRate), 44100u);
@@ -261,7 +262,7 @@ TEST(AacInterface, ParametersAreCheckedAndReported) {
     EXPECT_EQ(decoder.setHeader({0x17, 0x80, 0x56, 0x22, 0x10}), 0); // LC, an explicit 44,100 Hz
     EXPECT_EQ(decoder.get(codec_param::sampleRate), 44100u);
     EXPECT_EQ(decoder.setHeader({0x17, 0x80, 0x56, 0x20, 0x10}), 0); // 44,096 Hz
-    decoder.give({0xE0, 0, 0, 0, 0, 0, 0, 0});
+    decoder.give(Bytes{0xE0, 0, 0, 0, 0, 0, 0, 0});
     EXPECT_EQ(decoder.take().result, result::badSampleRate);
 }
 
@@ -288,7 +289,7 @@ PlannedBlock twoValues(PlannedBand first, PlannedBand second) {
 
 TEST(AacTools, ScalesQuantisedValues) {
     const Bytes block = writeBlock(twoValues({11, 100, {8, 0, 0, 0}}, {11, 104, {0, 0, 0, -27}}));
-    BitReader reader(block.data(), block.size());
+    BitReader reader(block);
     reader.read(3 + 4); // element and its tag
     ChannelElement element;
     ASSERT_TRUE(readSingleChannel(reader, {bandTable(4), object_type::lowComplexity, 0}, element));

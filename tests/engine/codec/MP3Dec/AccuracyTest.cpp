@@ -84,7 +84,7 @@ TEST(MP3Accuracy, ReferenceStreams) {
         SCOPED_TRACE(path.filename());
         ++streams;
         const auto samples = decodeAll(readBytes(path.string()), 2000).samples;
-        const auto expected = asSamples(::test::readFile(path.replace_extension(".pcm")));
+        const auto expected = asSamples(readBytes(path.replace_extension(".pcm")));
         // Some references go on with what the filter bank still holds, others end a frame earlier.
         EXPECT_GE(samples.size() + 2 * 1152 * 16, expected.size());
         ASSERT_GT(samples.size(), expected.size() / 2);

@@ -1,38 +1,19 @@
 #pragma once
 
-#include "CodecGetters.h"
+#include "SoundDecoder.h"
 
-#include <cstdint>
 #include <span>
 #include <string>
-#include <vector>
 
 namespace tonvale::mp3::test {
 
-using Bytes = std::vector<uint8_t>;
+using namespace ::tonvale::test;
 
 // The decoder as the player reaches it.
-class Decoder {
+class Decoder : public SoundDecoder {
 public:
-    struct Output {
-        int32_t result = 0;
-        std::vector<int16_t> samples;
-        KWAudioFormat format;
-    };
-
-    Decoder();
-    ~Decoder() { table.Uninit(handle); }
-    Decoder(const Decoder&) = delete;
-
-    void give(std::span<const uint8_t> bytes);
-    Output take(int32_t capacity = 4608);
-    uint32_t bitRate();
-
-    KWAudioCodecAPI table;
-    void* handle = nullptr;
-
-private:
-    Bytes input_;
+    Decoder() : SoundDecoder(kwGetMP3DecAPI) {}
+    Output take(int32_t capacity = 4608) { return SoundDecoder::take(capacity); }
 };
 
 struct Sound {
@@ -46,17 +27,7 @@ Sound decodeAll(std::span<const uint8_t> stream, size_t piece = SIZE_MAX);
 enum class Oracle { ffmpeg, mpg123 };
 std::vector<int16_t> decodeWithOracle(const std::string& path, Oracle oracle);
 
-// In steps of 16 bits, over what both have.
-struct Difference {
-    double rms = 0;
-    int largest = 0;
-};
-Difference difference(const std::vector<int16_t>& a, const std::vector<int16_t>& b);
-
 // Output rounded to 16 bits can't come closer to exact sound: 2^-15 / sqrt(12) of full scale.
 inline constexpr double fullAccuracy = 0.2887;
-
-Bytes readBytes(const std::string& path);
-std::vector<int16_t> asSamples(const std::string& bytes);
 
 } // namespace tonvale::mp3::test

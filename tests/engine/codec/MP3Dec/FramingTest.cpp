@@ -59,7 +59,7 @@ TEST(MP3Framing, FramesOfEveryLayerHaveTheirLength) {
             EXPECT_EQ(output.format, format);
             EXPECT_EQ(output.samples.size(), samples);
             EXPECT_THAT(output.samples, Each(0));
-            EXPECT_EQ(decoder.bitRate(), bitRate);
+            EXPECT_EQ(decoder.get(codec_param::bitRate), bitRate);
         }
         EXPECT_EQ(decoder.take().result, codec_result::needMoreInput);
     }

@@ -1,5 +1,6 @@
 #include "LayerIIIWriter.h"
 
+#include "BitWriter.h"
 #include "HuffmanCodes.h"
 #include "ScaleFactorBands.h"
 
@@ -12,24 +13,7 @@
 namespace tonvale::mp3::test {
 namespace {
 
-class BitWriter {
-public:
-    void put(uint32_t value, int bits) {
-        for (int i = bits - 1; i >= 0; --i)
-            bits_.push_back(value >> i & 1);
-    }
-    void append(const BitWriter& other) { bits_.insert(bits_.end(), other.bits_.begin(), other.bits_.end()); }
-    size_t size() const { return bits_.size(); }
-    std::vector<uint8_t> bytes(size_t length) const {
-        std::vector<uint8_t> out(length);
-        for (size_t i = 0; i < bits_.size(); ++i)
-            out.at(i / 8) |= static_cast<uint8_t>(bits_[i] << (7 - i % 8));
-        return out;
-    }
-
-private:
-    std::vector<bool> bits_;
-};
+using ::tonvale::test::BitWriter;
 
 struct Word {
     uint32_t code = 0;
@@ -86,11 +70,11 @@ public:
         budget_ = std::min(4000, (length - 4 - sideBytes) * 8 / (granules * channels));
 
         BitWriter side, main;
-        side.put(0, low ? 8 : 9);
-        side.put(0, low ? channels : channels == 1 ? 5 : 3);
+        side.write(0, low ? 8 : 9);
+        side.write(0, low ? channels : channels == 1 ? 5 : 3);
         const uint32_t shared = kind_.blockType == 2 ? 0 : upTo(15);
         for (int channel = 0; channel < channels && !low; ++channel)
-            side.put(shared, 4);
+            side.write(shared, 4);
         for (int granule = 0; granule < granules; ++granule) {
             for (int channel = 0; channel < channels; ++channel)
                 granuleOf(side, main, granule ? shared : 0, channel == 1);
@@ -138,7 +122,7 @@ private:
             // With all bits set, a position means that the band is not intensity coded.
             const uint32_t largest = (1u << bits) - (intensity && kind_.version > 0 ? 2 : 1);
             for (int i = 0; i < count; ++i)
-                main.put(upTo(largest), bits);
+                main.write(upTo(largest), bits);
         }
     }
 
@@ -164,12 +148,12 @@ private:
             coded[i] = std::min(value[i], 15);
         }
         const Word& word = code.words[coded[0] << 4 | coded[1]];
-        data.put(word.code, word.length);
+        data.write(word.code, word.length);
         for (int i = 0; i < 2; ++i) {
             if (coded[i] == 15)
-                data.put(static_cast<uint32_t>(value[i] - 15), code.linbits);
+                data.write(static_cast<uint32_t>(value[i] - 15), code.linbits);
             if (value[i])
-                data.put(upTo(1), 1);
+                data.write(upTo(1), 1);
         }
         return std::max(value[0], value[1]);
     }
@@ -178,11 +162,11 @@ private:
         static const auto quads = words(quadsA);
         const uint32_t value = upTo(15);
         if (table)
-            data.put(15 - value, 4);
+            data.write(15 - value, 4);
         else
-            data.put(quads[value].code, quads[value].length);
+            data.write(quads[value].code, quads[value].length);
         for (int i = 0; i < std::popcount(value); ++i)
-            data.put(upTo(1), 1);
+            data.write(upTo(1), 1);
     }
 
     void granuleOf(BitWriter& side, BitWriter& main, uint32_t shared, bool right) {
@@ -214,28 +198,28 @@ private:
 
         // Loud enough to measure, too soft to clip.
         const double gain = 210 + 4 * std::log2(0.02 / std::pow(largest, 4.0 / 3));
-        side.put(static_cast<uint32_t>(data.size()), 12);
-        side.put(static_cast<uint32_t>(pairs), 9);
-        side.put(static_cast<uint32_t>(gain), 8);
-        side.put(compress, low ? 9 : 4);
-        side.put(switched, 1);
+        side.write(static_cast<uint32_t>(data.size()), 12);
+        side.write(static_cast<uint32_t>(pairs), 9);
+        side.write(static_cast<uint32_t>(gain), 8);
+        side.write(compress, low ? 9 : 4);
+        side.write(switched, 1);
         if (switched) {
-            side.put(static_cast<uint32_t>(kind_.blockType), 2);
-            side.put(kind_.mixed, 1);
+            side.write(static_cast<uint32_t>(kind_.blockType), 2);
+            side.write(kind_.mixed, 1);
         }
         for (int i = 0; i < (switched ? 2 : 3); ++i)
-            side.put(static_cast<uint32_t>(regions[i].code->select), 5);
+            side.write(static_cast<uint32_t>(regions[i].code->select), 5);
         if (switched) {
             for (int i = 0; i < 3; ++i)
-                side.put(upTo(2), 3); // gain of a window
+                side.write(upTo(2), 3); // gain of a window
         } else {
-            side.put(region0, 4);
-            side.put(region1, 3);
+            side.write(region0, 4);
+            side.write(region1, 3);
         }
         if (!low)
-            side.put(upTo(1), 1); // preflag
-        side.put(upTo(1), 1);     // scale of the scale factors
-        side.put(quadTable, 1);
+            side.write(upTo(1), 1); // preflag
+        side.write(upTo(1), 1);     // scale of the scale factors
+        side.write(quadTable, 1);
         main.append(data);
     }
 

@@ -1,13 +1,9 @@
 #include "CodecDriver.h"
 
 #include "FuzzDecoder.h"
+#include "Samples.h"
 
-#include <algorithm>
-#include <cmath>
 #include <cstdlib>
-#include <cstring>
-#include <fstream>
-#include <iterator>
 #include <stdexcept>
 
 namespace tonvale::test {
@@ -42,7 +38,7 @@ CodecDriver::CodecDriver(Getter getter, const AudioStream& stream) : CodecDriver
         throw std::runtime_error("the decoder refuses its header: " + std::to_string(result));
 }
 
-void CodecDriver::give(const Bytes& bytes, int64_t timeMs, int32_t firstByteOffset) {
+void CodecDriver::give(std::span<const uint8_t> bytes, int64_t timeMs, int32_t firstByteOffset) {
     input_ = Bytes(bytes.begin(), bytes.end()); // alone, so that reads beyond it show
     KWBuffer buffer{static_cast<int32_t>(input_.size()), input_.data(), timeMs, firstByteOffset};
     table.SetInputData(handle, &buffer);
@@ -105,20 +101,11 @@ Bytes decodeWithOracle(const std::string& path, const std::string& arguments) {
         "ffmpeg -v error -nostdin -y -i '" + path + "' " + arguments + " '" + decoded + "'";
     if (std::system(command.c_str()) != 0)
         throw std::runtime_error("the oracle could not decode " + path);
-    std::ifstream file(decoded, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
+    return readBytes(decoded);
 }
 
 double rmsDifference(const Bytes& a, const Bytes& b) {
-    const size_t count = std::min(a.size(), b.size()) / 2;
-    double sum = 0;
-    for (size_t i = 0; i < count; ++i) {
-        int16_t left, right;
-        std::memcpy(&left, &a[2 * i], 2);
-        std::memcpy(&right, &b[2 * i], 2);
-        sum += std::pow(left - right, 2);
-    }
-    return std::sqrt(sum / static_cast<double>(std::max<size_t>(count, 1)));
+    return difference(asSamples(a), asSamples(b)).rms;
 }
 
 } // namespace tonvale::test

@@ -2,12 +2,12 @@
 
 #include "CodecGetters.h"
 #include "MediaSource.h"
+#include "Samples.h"
 
+#include <span>
 #include <vector>
 
 namespace tonvale::test {
-
-using Bytes = std::vector<uint8_t>;
 
 // A file's audio stream as its parser gives it.
 struct Stream {
@@ -35,7 +35,7 @@ public:
     ~CodecDriver() { table.Uninit(handle); }
     CodecDriver(const CodecDriver&) = delete;
 
-    void give(const Bytes& bytes, int64_t timeMs = 0, int32_t firstByteOffset = 0);
+    void give(std::span<const uint8_t> bytes, int64_t timeMs = 0, int32_t firstByteOffset = 0);
     void give(const MediaFrame& frame) { give(frame.data, frame.timeMs, frame.firstByteOffset); }
     // `sound` is what came, with any result.
     Output take(int32_t capacity = 1 << 18);

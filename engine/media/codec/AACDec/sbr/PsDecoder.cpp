@@ -1,5 +1,7 @@
 #include "PsDecoder.h"
 
+#include <algorithm>
+
 namespace tonvale::aac {
 namespace {
 
@@ -53,7 +55,7 @@ public:
     }
 
     const PsMixing& find(bool mixingB, bool fineIid, int iid, int icc) const {
-        return values[mixingB][fineIid][iid + 15][icc];
+        return values_[mixingB][fineIid][iid + 15][icc];
     }
 
 private:
@@ -67,7 +69,7 @@ private:
         // A: turns both sides apart until they are as alike as the coherence says.
         const double alpha = std::acos(coherence) / 2;
         const double beta = alpha * (right - left) / root;
-        values[0][fineIid][iid + 15][icc] =
+        values_[0][fineIid][iid + 15][icc] =
             mixing(left * std::cos(beta + alpha), right * std::cos(beta - alpha),
                    left * std::sin(beta + alpha), right * std::sin(beta - alpha));
 
@@ -79,7 +81,7 @@ private:
         const double balance = ratio + 1 / ratio;
         const double mu = std::sqrt(1 + (4 * width * width - 4) / (balance * balance));
         const double gamma = std::atan(std::sqrt((1 - mu) / (1 + mu)));
-        values[1][fineIid][iid + 15][icc] = mixing(
+        values_[1][fineIid][iid + 15][icc] = mixing(
             root * std::cos(direction) * std::cos(gamma), root * std::sin(direction) * std::cos(gamma),
             -root * std::sin(direction) * std::sin(gamma), root * std::cos(direction) * std::sin(gamma));
     }
@@ -93,7 +95,7 @@ private:
         return result;
     }
 
-    PsMixing values[2][2][31][8]{}; // by procedure, fine steps, intensity difference + 15, coherence
+    PsMixing values_[2][2][31][8]{}; // by procedure, fine steps, intensity difference + 15, coherence
 };
 
 } // namespace
@@ -107,17 +109,17 @@ void PsDecoderState::HybridAnalysis(const QmfMatrix& mono) {
     for (int band = 0; band < splitBands; ++band) {
         for (int part = 0; part < 2; ++part) {
             const float* row = part == 0 ? mono.re(band) : mono.im(band);
-            std::copy_n(history[band][part], hybridLead, x[band][part]);
+            std::copy_n(history_[band][part], hybridLead, x[band][part]);
             std::copy_n(row, matrixSlots, x[band][part] + hybridLead);
-            std::copy_n(row + slotsPerFrame - hybridLead, hybridLead, history[band][part]);
+            std::copy_n(row + slotsPerFrame - hybridLead, hybridLead, history_[band][part]);
         }
     }
     const auto at = [&](int band, int n) {
         return ComplexFour{loadFour(x[band][0] + n), loadFour(x[band][1] + n)};
     };
     const auto store = [&](int subband, int slot, ComplexFour value) {
-        storeFour(subbands[subband].re + slot, value.re);
-        storeFour(subbands[subband].im + slot, value.im);
+        storeFour(subbands_[subband].re + slot, value.re);
+        storeFour(subbands_[subband].im + slot, value.im);
     };
 
     for (int slot = 0; slot < slotsPerFrame; slot += 4) {
@@ -142,7 +144,7 @@ void PsDecoderState::HybridAnalysis(const QmfMatrix& mono) {
         }
     }
     for (int band = splitBands; band < qmfBands; ++band) {
-        PsSubband& subband = subbands[hybridSubbands + band - splitBands];
+        PsSubband& subband = subbands_[hybridSubbands + band - splitBands];
         std::copy_n(mono.re(band) + adjustDelay, slotsPerFrame, subband.re);
         std::copy_n(mono.im(band) + adjustDelay, slotsPerFrame, subband.im);
     }
@@ -158,12 +160,12 @@ void PsDecoderState::prepareMixing() {
             const PsMixing& target = tables.find(parameters.mixingB(), parameters.fineIid(),
                                                  envelope.iid[band], envelope.icc[band]);
             for (size_t i = 0; i < target.size(); ++i) {
-                float value = lastMixing[band][i];
+                float value = lastMixing_[band][i];
                 const float step = (target[i] - value) * share;
                 for (int slot = begin; slot < envelope.end; ++slot)
-                    mixing[band][i][slot] = value += step;
+                    mixing_[band][i][slot] = value += step;
             }
-            lastMixing[band] = target;
+            lastMixing_[band] = target;
         }
         begin = envelope.end;
     }
@@ -179,7 +181,7 @@ void PsDecoderState::applyRotation() {
         // The hybrid subbands of a QMF band add up to it again.
         const bool split = i < hybridSubbands;
         const int band = split ? std::max(i - 4, 0) / 2 : i - hybridSubbands + splitBands;
-        const auto& weights = mixing[psBandOf(i)];
+        const auto& weights = mixing_[psBandOf(i)];
         const auto mix = [&](const float* mono, const float* scattered, float* toLeft, float* toRight) {
             for (int slot = 0; slot < slotsPerFrame; slot += 4) {
                 const Float4 s = loadFour(mono + slot), d = loadFour(scattered + slot);
@@ -194,14 +196,14 @@ void PsDecoderState::applyRotation() {
                 storeFour(toRight + slot, r);
             }
         };
-        mix(subbands[i].re, diffuse[i].re, left.re[band], right.re[band]);
-        mix(subbands[i].im, diffuse[i].im, left.im[band], right.im[band]);
+        mix(subbands_[i].re, diffuse_[i].re, left.re[band], right.re[band]);
+        mix(subbands_[i].im, diffuse_[i].im, left.im[band], right.im[band]);
     }
 }
 
 void PsDecoderState::RMAACDecodePS(const QmfMatrix& mono) {
     HybridAnalysis(mono);
-    decorrelator.deCorrelate(subbands, diffuse);
+    decorrelator_.deCorrelate(subbands_, diffuse_);
     prepareMixing();
     applyRotation();
 }

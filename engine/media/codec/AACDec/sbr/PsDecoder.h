@@ -35,11 +35,11 @@ private:
     void prepareMixing();
     void applyRotation();
 
-    std::array<PsSubband, psSubbands> subbands, diffuse;
-    PsDecorrelator decorrelator;
-    alignas(16) float history[splitBands][2][hybridLead]{};
-    alignas(16) float mixing[psBands][4][slotsPerFrame];
-    std::array<PsMixing, psBands> lastMixing{}; // silence: the first image fades in
+    std::array<PsSubband, psSubbands> subbands_, diffuse_;
+    PsDecorrelator decorrelator_;
+    alignas(16) float history_[splitBands][2][hybridLead]{};
+    alignas(16) float mixing_[psBands][4][slotsPerFrame];
+    std::array<PsMixing, psBands> lastMixing_{}; // silence: the first image fades in
 };
 
 } // namespace tonvale::aac

@@ -1,5 +1,7 @@
 #include "PsDecorrelator.h"
 
+#include <algorithm>
+
 namespace tonvale::aac {
 namespace {
 
@@ -61,7 +63,7 @@ void PsDecorrelator::deCorrelate(const std::array<PsSubband, psSubbands>& mono,
     allPass(mono, diffuse);
     delay(mono, diffuse);
     for (int i = 0; i < psSubbands; ++i) {
-        const float* factor = damping[psBandOf(i)];
+        const float* factor = damping_[psBandOf(i)];
         for (int n = 0; n < slotsPerFrame; n += 4) {
             storeFour(diffuse[i].re + n, loadFour(diffuse[i].re + n) * loadFour(factor + n));
             storeFour(diffuse[i].im + n, loadFour(diffuse[i].im + n) * loadFour(factor + n));
@@ -81,7 +83,7 @@ void PsDecorrelator::findAttacks(const std::array<PsSubband, psSubbands>& mono) 
     }
 
     for (int band = 0; band < psBands; band += 4) {
-        Attack& attack = attacks[band / 4];
+        Attack& attack = attacks_[band / 4];
         for (int slot = 0; slot < slotsPerFrame; slot += 4) {
             Float4 rows[4];
             for (int i = 0; i < 4; ++i)
@@ -97,7 +99,7 @@ void PsDecorrelator::findAttacks(const std::array<PsSubband, psSubbands>& mono) 
             }
             transpose(rows);
             for (int i = 0; i < 4; ++i)
-                storeFour(damping[band + i] + slot, rows[i]);
+                storeFour(damping_[band + i] + slot, rows[i]);
         }
         settle(attack.peak);
         settle(attack.difference);
@@ -108,9 +110,9 @@ void PsDecorrelator::findAttacks(const std::array<PsSubband, psSubbands>& mono) 
 void PsDecorrelator::allPass(const std::array<PsSubband, psSubbands>& mono,
                              std::array<PsSubband, psSubbands>& diffuse) {
     static const Tables tables;
-    for (size_t g = 0; g < filters.size(); ++g) {
+    for (size_t g = 0; g < filters_.size(); ++g) {
         const Tables::Group& table = tables.groups[g];
-        AllPass& filter = filters[g];
+        AllPass& filter = filters_[g];
         const int first = static_cast<int>(4 * g);
 
         ComplexFour input[2 + slotsPerFrame];
@@ -174,7 +176,7 @@ void PsDecorrelator::delay(const std::array<PsSubband, psSubbands>& mono,
         std::copy_n(from + slotsPerFrame - slots, slots, past);
     };
     for (int i = allPassSubbands; i < psSubbands; ++i) {
-        auto& past = delayed[i - allPassSubbands];
+        auto& past = delayed_[i - allPassSubbands];
         const int slots = i < allPassSubbands + longDelaySubbands ? longDelay : shortDelay;
         delayRow(mono[i].re, diffuse[i].re, past[0], slots);
         delayRow(mono[i].im, diffuse[i].im, past[1], slots);

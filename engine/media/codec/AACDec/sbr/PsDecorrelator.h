@@ -41,13 +41,13 @@ private:
     void allPass(const std::array<PsSubband, psSubbands>& mono, std::array<PsSubband, psSubbands>& diffuse);
     void delay(const std::array<PsSubband, psSubbands>& mono, std::array<PsSubband, psSubbands>& diffuse);
 
-    std::array<AllPass, (allPassSubbands + 3) / 4> filters;
-    float delayed[psSubbands - allPassSubbands][2][longDelay]{};
+    std::array<AllPass, (allPassSubbands + 3) / 4> filters_;
+    float delayed_[psSubbands - allPassSubbands][2][longDelay]{};
     struct Attack { // four parameter bands side by side
         Float4 peak{}, power{}, difference{};
     };
-    std::array<Attack, psBands / 4> attacks;
-    alignas(16) float damping[psBands][slotsPerFrame];
+    std::array<Attack, psBands / 4> attacks_;
+    alignas(16) float damping_[psBands][slotsPerFrame];
 };
 
 } // namespace tonvale::aac

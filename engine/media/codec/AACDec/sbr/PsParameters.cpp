@@ -2,6 +2,8 @@
 
 #include "SbrCodebooks.h"
 
+#include <algorithm>
+
 namespace tonvale::aac {
 namespace {
 
@@ -85,60 +87,60 @@ std::array<int8_t, psBands> PsParameters::Parameter::bands(const Values& source)
 bool PsParameters::ReadPsStream(BitReader& reader) {
     const bool header = reader.flag();
     if (header) {
-        iid.readHeader(reader);
-        icc.readHeader(reader);
-        extension = reader.flag();
+        iid_.readHeader(reader);
+        icc_.readHeader(reader);
+        extension_ = reader.flag();
     }
-    if (iid.mode > highestMode || icc.mode > highestMode)
+    if (iid_.mode > highestMode || icc_.mode > highestMode)
         return false;
 
     static constexpr int NumEnvTab[2][4] = {{0, 1, 2, 4}, {1, 2, 3, 4}};
-    variable = reader.flag();
-    sent = NumEnvTab[variable][reader.read(2)];
-    if (variable)
-        for (int i = 0; i < sent; ++i)
-            ends[i] = static_cast<int>(reader.read(5)) + 1;
-    if (iid.enabled) {
-        for (int i = 0; i < sent; ++i) {
-            iid.timeDelta[i] = reader.flag();
-            huff_data(reader, iid.timeDelta[i], iid.count(), fineIid() ? tHuffIidFineBook : tHuffIidBook,
-                      fineIid() ? fHuffIidFineBook : fHuffIidBook, iid.values[i]);
+    variable_ = reader.flag();
+    sent_ = NumEnvTab[variable_][reader.read(2)];
+    if (variable_)
+        for (int i = 0; i < sent_; ++i)
+            ends_[i] = static_cast<int>(reader.read(5)) + 1;
+    if (iid_.enabled) {
+        for (int i = 0; i < sent_; ++i) {
+            iid_.timeDelta[i] = reader.flag();
+            huff_data(reader, iid_.timeDelta[i], iid_.count(), fineIid() ? tHuffIidFineBook : tHuffIidBook,
+                      fineIid() ? fHuffIidFineBook : fHuffIidBook, iid_.values[i]);
         }
     }
-    if (icc.enabled) {
-        for (int i = 0; i < sent; ++i) {
-            icc.timeDelta[i] = reader.flag();
-            huff_data(reader, icc.timeDelta[i], icc.count(), tHuffIccBook, fHuffIccBook, icc.values[i]);
+    if (icc_.enabled) {
+        for (int i = 0; i < sent_; ++i) {
+            icc_.timeDelta[i] = reader.flag();
+            huff_data(reader, icc_.timeDelta[i], icc_.count(), tHuffIccBook, fHuffIccBook, icc_.values[i]);
         }
     }
-    if (extension) { // phase differences, which the 20-band configuration leaves out
+    if (extension_) { // phase differences, which the 20-band configuration leaves out
         size_t bytes = reader.read(4);
         if (bytes == 15)
             bytes += reader.read(8);
         reader.skip(8 * bytes);
     }
-    arrived = true;
+    arrived_ = true;
     return header;
 }
 
 std::span<const PsParameters::Envelope> PsParameters::psDataInit() {
-    int count = arrived ? sent : 0;
-    arrived = false;
+    int count = arrived_ ? sent_ : 0;
+    arrived_ = false;
     const int range = fineIid() ? 15 : 7;
     for (int i = 0; i < count; ++i) {
-        iid.DeltaDecArray(i, -range, range);
-        icc.DeltaDecArray(i, 0, 7);
-        envelopes[i] = {variable ? ends[i] : (i + 1) * slotsPerFrame / count, iid.bands(iid.values[i]),
-                        icc.bands(icc.values[i])};
+        iid_.DeltaDecArray(i, -range, range);
+        icc_.DeltaDecArray(i, 0, 7);
+        envelopes_[i] = {variable_ ? ends_[i] : (i + 1) * slotsPerFrame / count, iid_.bands(iid_.values[i]),
+                         icc_.bands(icc_.values[i])};
     }
-    if (count == 0 || envelopes[count - 1].end < slotsPerFrame) {
-        envelopes[count] = {slotsPerFrame, iid.bands(iid.previous), icc.bands(icc.previous)};
+    if (count == 0 || envelopes_[count - 1].end < slotsPerFrame) {
+        envelopes_[count] = {slotsPerFrame, iid_.bands(iid_.previous), icc_.bands(icc_.previous)};
         ++count;
     }
     // Every envelope gets at least one slot, whatever a damaged stream says.
-    for (int i = 0, begin = 0; i < count; begin = envelopes[i++].end)
-        envelopes[i].end = std::clamp(envelopes[i].end, begin + 1, slotsPerFrame - (count - 1 - i));
-    return std::span(envelopes).first(count);
+    for (int i = 0, begin = 0; i < count; begin = envelopes_[i++].end)
+        envelopes_[i].end = std::clamp(envelopes_[i].end, begin + 1, slotsPerFrame - (count - 1 - i));
+    return std::span(envelopes_).first(count);
 }
 
 } // namespace tonvale::aac

@@ -24,9 +24,9 @@ public:
     // last image again. The view holds until the next call.
     std::span<const Envelope> psDataInit();
 
-    bool fineIid() const { return iid.mode >= 3; }
+    bool fineIid() const { return iid_.mode >= 3; }
     // Whether the image is mixed by procedure B of ISO/IEC 14496-3.
-    bool mixingB() const { return icc.mode >= 3; }
+    bool mixingB() const { return icc_.mode >= 3; }
 
 private:
     static constexpr int maxValues = 34;
@@ -47,13 +47,13 @@ private:
         std::array<int8_t, psBands> bands(const Values& source) const;
     };
 
-    Parameter iid, icc;
-    bool extension = false;
-    bool variable = false;
-    bool arrived = false;
-    int sent = 0;
-    std::array<int, maxSent> ends{};
-    std::array<Envelope, maxSent + 1> envelopes{};
+    Parameter iid_, icc_;
+    bool extension_ = false;
+    bool variable_ = false;
+    bool arrived_ = false;
+    int sent_ = 0;
+    std::array<int, maxSent> ends_{};
+    std::array<Envelope, maxSent + 1> envelopes_{};
 };
 
 } // namespace tonvale::aac

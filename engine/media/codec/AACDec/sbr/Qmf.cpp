@@ -81,14 +81,14 @@ void writeSamples(Float4 samples, int16_t* to, int stride) {
 
 void QMFAnalysis::run(const float* samples, int bands, QmfMatrix& matrix) {
     static const AnalysisTables analysis;
-    dropOldest(delay);
+    dropOldest(delay_);
     for (int slot = 0; slot < slotsPerFrame; ++slot)
         for (int i = 0; i < coreBands; ++i)
-            delay[i][history + slot] = std::clamp(samples[coreBands * slot + i], -loudest, loudest);
+            delay_[i][history + slot] = std::clamp(samples[coreBands * slot + i], -loudest, loudest);
 
     for (int slot = 0; slot < slotsPerFrame; slot += 4) {
         const auto windowed = [&](int n) {
-            const float* newest = delay[coreBands - 1 - n] + history + slot;
+            const float* newest = delay_[coreBands - 1 - n] + history + slot;
             ComplexFour sum{};
             for (int j = 0; j < 5; ++j) {
                 sum.re += loadFour(newest - 2 * j) * analysis.window[n][0][j];
@@ -116,7 +116,7 @@ void QMFAnalysis::run(const float* samples, int bands, QmfMatrix& matrix) {
 
 void QMFSynthesis::run(const SubbandRows& subbands, int16_t* output, int stride) {
     static const SynthesisTables synthesis;
-    dropOldest(delay);
+    dropOldest(delay_);
     for (int slot = 0; slot < slotsPerFrame; slot += 4) {
         const auto rotated = [&](int n) {
             const int band = n < qmfBands / 2 ? 2 * n : 2 * (qmfBands - n) - 1;
@@ -129,15 +129,15 @@ void QMFSynthesis::run(const SubbandRows& subbands, int16_t* output, int stride)
         };
         synthesis.fft.run(rotated, [&](int n, ComplexFour value) {
             value = value * synthesis.after[n];
-            storeFour(delay[n] + history + slot, value.re);
-            storeFour(delay[n + qmfBands] + history + slot, -value.im);
+            storeFour(delay_[n] + history + slot, value.re);
+            storeFour(delay_[n + qmfBands] + history + slot, -value.im);
         });
     }
 
     for (int n = 0; n < qmfBands; n += 4) {
         alignas(16) float sums[4][slotsPerFrame];
         for (int i = 0; i < 4; ++i)
-            windowed(delay[n + i] + history, delay[n + i + qmfBands] + history, synthesis.window[n + i],
+            windowed(delay_[n + i] + history, delay_[n + i + qmfBands] + history, synthesis.window[n + i],
                      sums[i]);
         for (int slot = 0; slot < slotsPerFrame; slot += 4) {
             Float4 samples[4] = {load(sums[0] + slot), load(sums[1] + slot), load(sums[2] + slot),

@@ -19,7 +19,7 @@ public:
 
 private:
     static constexpr int history = 12; // slots; the filter looks back nine
-    alignas(16) float delay[coreBands][history + slotsPerFrame]{};
+    alignas(16) float delay_[coreBands][history + slotsPerFrame]{};
 };
 
 // 32 slots of 64 bands; the rows lie `rowLength` apart.
@@ -37,7 +37,7 @@ public:
 
 private:
     static constexpr int history = 12;
-    alignas(16) float delay[2 * qmfBands][history + slotsPerFrame]{};
+    alignas(16) float delay_[2 * qmfBands][history + slotsPerFrame]{};
 };
 
 } // namespace tonvale::aac

@@ -2,6 +2,7 @@
 
 #include "SbrCodebooks.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace tonvale::aac {

@@ -6,6 +6,8 @@
 #include "PsDecoder.h"
 #include "SbrHf.h"
 
+#include <algorithm>
+
 namespace tonvale::aac {
 namespace {
 
@@ -214,11 +216,11 @@ void SbrDecoderState::decodeChannel(Element& record, bool fullSbr, int index, co
     current.saveOverlap(matrix);
 }
 
-SbrDecoder::SbrDecoder() : state(std::make_unique<SbrDecoderState>()) {}
+SbrDecoder::SbrDecoder() : state_(std::make_unique<SbrDecoderState>()) {}
 SbrDecoder::~SbrDecoder() = default;
 
 int32_t SbrDecoder::kwSBRExtData(const SbrElement& element, std::span<const uint8_t> payload) {
-    BitReader reader(payload.data(), payload.size());
+    BitReader reader(payload);
     const unsigned type = reader.read(4);
     const int lastChannel = element.firstChannel + (element.pair ? 1 : 0);
     if ((type != sbrData && type != sbrDataWithCrc) || element.firstChannel < 0 || lastChannel >= maxChannels)
@@ -226,58 +228,58 @@ int32_t SbrDecoder::kwSBRExtData(const SbrElement& element, std::span<const uint
     if (type == sbrDataWithCrc)
         reader.read(10);
     if (element.pair)
-        state->psActive = false;
+        state_->psActive = false;
 
-    if (element.streamChannels == 2 && state->lastWasPair && *state->lastWasPair != element.pair)
+    if (element.streamChannels == 2 && state_->lastWasPair && *state_->lastWasPair != element.pair)
         ReSetSBRDate();
 
-    Element& record = state->elements[element.firstChannel];
+    Element& record = state_->elements[element.firstChannel];
     const bool hasHeader = reader.flag();
-    if (hasHeader && !state->updateHeader(element, reader))
+    if (hasHeader && !state_->updateHeader(element, reader))
         return result::sbrError;
     if (record.validHeaders == 0)
         return codec_result::ok;
 
-    const int32_t outcome = state->readElement(element, reader);
+    const int32_t outcome = state_->readElement(element, reader);
     if (outcome == codec_result::ok)
-        state->lastWasPair = element.pair;
-    else if (hasHeader && record.validHeaders > 1 && state->channel(element.firstChannel).data.reset)
-        state->rebuildFromOlderHeader(record);
+        state_->lastWasPair = element.pair;
+    else if (hasHeader && record.validHeaders > 1 && state_->channel(element.firstChannel).data.reset)
+        state_->rebuildFromOlderHeader(record);
     return outcome;
 }
 
 int32_t SbrDecoder::DecodeSBRData(const SbrElement& element, std::span<const SbrChannel> channels) {
     const int count = element.pair ? 2 : 1;
     if (static_cast<int>(channels.size()) != count || element.firstChannel < 0 ||
-        element.firstChannel + count > maxChannels || (state->psActive && element.firstChannel > 0))
+        element.firstChannel + count > maxChannels || (state_->psActive && element.firstChannel > 0))
         return result::sbrError;
 
-    Element& record = state->elements[element.firstChannel];
+    Element& record = state_->elements[element.firstChannel];
     const bool fullSbr =
         record.validHeaders > 0 && (element.streamChannels == 1 || element.coreRate <= highestStereoCoreRate);
     for (int i = 0; i < count; ++i)
         if (channels[i].core)
-            state->decodeChannel(record, fullSbr, element.firstChannel + i, channels[i]);
+            state_->decodeChannel(record, fullSbr, element.firstChannel + i, channels[i]);
     record.previousStart = fullSbr ? record.tables.start : coreBands;
     return codec_result::ok;
 }
 
 bool SbrDecoder::parametricStereo() const {
-    return state->psActive;
+    return state_->psActive;
 }
 
 void SbrDecoder::setParametricStereoOff(bool off) {
-    state->psOff = off;
+    state_->psOff = off;
     if (off)
-        state->psActive = false;
+        state_->psActive = false;
 }
 
 void SbrDecoder::ReSetSBRDate() {
-    state->elements = {};
-    for (auto& channel : state->channels)
+    state_->elements = {};
+    for (auto& channel : state_->channels)
         if (channel)
             static_cast<SbrChannelRecord&>(*channel) = {};
-    state->lastWasPair.reset();
+    state_->lastWasPair.reset();
 }
 
 } // namespace tonvale::aac

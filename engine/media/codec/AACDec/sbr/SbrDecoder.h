@@ -53,7 +53,7 @@ public:
     void ReSetSBRDate();
 
 private:
-    std::unique_ptr<SbrDecoderState> state;
+    std::unique_ptr<SbrDecoderState> state_;
 };
 
 } // namespace tonvale::aac

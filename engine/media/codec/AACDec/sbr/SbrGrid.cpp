@@ -1,5 +1,7 @@
 #include "SbrBitstream.h"
 
+#include <algorithm>
+
 namespace tonvale::aac {
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include "SlotVector.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace tonvale::aac {
@@ -68,24 +69,24 @@ std::array<float, maxSbrBands> energies(const QmfMatrix& matrix, const SbrBandTa
 class LevelFinder {
 public:
     LevelFinder(const SbrBandTables& tables, const SbrHeaderParams& header)
-        : tables(tables), header(header) {}
+        : tables_(tables), header_(header) {}
 
     BandLevels find(const SbrChannelRecord& channel, const Envelope& envelope,
                     const std::array<bool, maxSbrBands>& sinusoids,
                     const std::array<float, maxSbrBands>& current) {
         spread(channel, envelope, sinusoids);
         BandLevels levels;
-        for (int m = 0; m < tables.width; ++m) {
-            const float withoutNoise = wanted[m] / (1 + noiseShare[m]);
-            const float noise = withoutNoise * noiseShare[m];
-            const float target = besideSinusoid[m] ? noise : envelope.transient ? wanted[m] : withoutNoise;
+        for (int m = 0; m < tables_.width; ++m) {
+            const float withoutNoise = wanted_[m] / (1 + noiseShare_[m]);
+            const float noise = withoutNoise * noiseShare_[m];
+            const float target = besideSinusoid_[m] ? noise : envelope.transient ? wanted_[m] : withoutNoise;
             levels.gain[m] = target / (silence + current[m]);
             levels.sinusoid[m] = sinusoids[m] ? withoutNoise : 0;
             levels.noise[m] = noise;
         }
-        for (int i = 0; i < tables.limiterBands; ++i)
-            limit(levels, envelope, current, tables.limiter[i] - tables.start,
-                  tables.limiter[i + 1] - tables.start);
+        for (int i = 0; i < tables_.limiterBands; ++i)
+            limit(levels, envelope, current, tables_.limiter[i] - tables_.start,
+                  tables_.limiter[i + 1] - tables_.start);
         return levels;
     }
 
@@ -93,19 +94,19 @@ private:
     // The transmitted values of the bands that each QMF band belongs to.
     void spread(const SbrChannelRecord& channel, const Envelope& envelope,
                 const std::array<bool, maxSbrBands>& sinusoids) {
-        const auto edges = tables.edges(envelope.highResolution);
+        const auto edges = tables_.edges(envelope.highResolution);
         for (size_t k = 0; k + 1 < edges.size(); ++k) {
-            const int from = edges[k] - tables.start, to = edges[k + 1] - tables.start;
+            const int from = edges[k] - tables_.start, to = edges[k + 1] - tables_.start;
             const bool sinusoid =
                 std::find(sinusoids.begin() + from, sinusoids.begin() + to, true) != sinusoids.begin() + to;
-            std::fill(wanted.begin() + from, wanted.begin() + to, channel.levels.energy[envelope.index][k]);
-            std::fill(besideSinusoid.begin() + from, besideSinusoid.begin() + to, sinusoid);
+            std::fill(wanted_.begin() + from, wanted_.begin() + to, channel.levels.energy[envelope.index][k]);
+            std::fill(besideSinusoid_.begin() + from, besideSinusoid_.begin() + to, sinusoid);
         }
         const SbrFrameGrid& grid = channel.grid;
         const int floor = grid.noiseFloors == 2 && grid.borders[envelope.index] >= grid.noiseBorders[1];
-        for (int k = 0; k < tables.noiseBands; ++k)
-            std::fill(noiseShare.begin() + (tables.noise[k] - tables.start),
-                      noiseShare.begin() + (tables.noise[k + 1] - tables.start),
+        for (int k = 0; k < tables_.noiseBands; ++k)
+            std::fill(noiseShare_.begin() + (tables_.noise[k] - tables_.start),
+                      noiseShare_.begin() + (tables_.noise[k + 1] - tables_.start),
                       channel.levels.noise[floor][k]);
     }
 
@@ -114,12 +115,12 @@ private:
         static constexpr float kw_limGainTab[] = {0.50119f, 1, 1.99526f}; // -3, 0 and 3 dB
         float wantedSum = 0, currentSum = 0;
         for (int m = from; m < to; ++m) {
-            wantedSum += wanted[m];
+            wantedSum += wanted_[m];
             currentSum += current[m];
         }
         float highest = highestGain;
-        if (header.limiterGains < std::size(kw_limGainTab) && currentSum > 0)
-            highest = std::min(highest, wantedSum / currentSum * kw_limGainTab[header.limiterGains]);
+        if (header_.limiterGains < std::size(kw_limGainTab) && currentSum > 0)
+            highest = std::min(highest, wantedSum / currentSum * kw_limGainTab[header_.limiterGains]);
 
         float reached = 0;
         for (int m = from; m < to; ++m) {
@@ -139,10 +140,10 @@ private:
         }
     }
 
-    const SbrBandTables& tables;
-    const SbrHeaderParams& header;
-    std::array<float, maxSbrBands> wanted{}, noiseShare{};
-    std::array<bool, maxSbrBands> besideSinusoid{};
+    const SbrBandTables& tables_;
+    const SbrHeaderParams& header_;
+    std::array<float, maxSbrBands> wanted_{}, noiseShare_{};
+    std::array<bool, maxSbrBands> besideSinusoid_{};
 };
 
 using SlotLevels = std::array<float, matrixSlots + 4>;

@@ -2,6 +2,7 @@
 
 #include "SlotVector.h"
 
+#include <algorithm>
 #include <complex>
 #include <optional>
 

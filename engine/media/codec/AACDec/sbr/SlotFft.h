@@ -38,7 +38,7 @@ public:
     SlotFft() {
         for (int n = 0; n < 8; ++n)
             for (int k = 0; k < Rows; ++k)
-                twiddles[n][k] = Rotation::of(2.0 * n * k / size);
+                twiddles_[n][k] = Rotation::of(2.0 * n * k / size);
     }
 
     template <class Input, class Output>
@@ -50,7 +50,7 @@ public:
                 column[r] = input(8 * r + n);
             transform(column);
             for (int k = 0; k < Rows; ++k)
-                rows[k][n] = column[k] * twiddles[n][k];
+                rows[k][n] = column[k] * twiddles_[n][k];
         }
         for (int k = 0; k < Rows; ++k) {
             transform(rows[k]);
@@ -60,7 +60,7 @@ public:
     }
 
 private:
-    Rotation twiddles[8][Rows];
+    Rotation twiddles_[8][Rows];
 };
 
 } // namespace tonvale::aac

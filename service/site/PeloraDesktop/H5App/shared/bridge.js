@@ -25,11 +25,8 @@ export function send(command, parameters = {}) {
         .filter(([, value]) => value !== undefined && value !== null && value !== "")
         .map(pair => pair.map(encodeURIComponent).join("="))
         .join("&");
-    const frame = document.createElement("iframe");
-    frame.hidden = true;
-    frame.src = query ? `${command}?${query}` : command;
-    document.documentElement.append(frame);
-    setTimeout(() => frame.remove(), 200);
+    // The client stops this before the page leaves.
+    location.href = query ? `${command}?${query}` : command;
 }
 
 /** Runs a command and gives its answer; null when there is none in time. */

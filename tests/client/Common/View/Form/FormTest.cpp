@@ -8,6 +8,7 @@
 #include "View/Form/LQTextView.h"
 #include "View/Menu/LQPopUpButton.h"
 
+#include <QAccessible>
 #include <QTest>
 #include <gmock/gmock.h>
 
@@ -52,6 +53,9 @@ TEST_F(FormTest, isValidOnceWhatIsRequiredHasBeenTyped) {
         radios.back()->setName("g");
         radios.back()->setValue(value);
     }
+    auto* other = new LQRadio("of another group", row);
+    other->setName("h");
+    other->setChecked(true);
     QStringList tips;
     int submits = 0;
     form.setFormDelegate(&form, {.formDidSubmit = [&] { ++submits; },
@@ -73,6 +77,8 @@ TEST_F(FormTest, isValidOnceWhatIsRequiredHasBeenTyped) {
     QTest::mouseClick(radios[0], Qt::LeftButton);
     QTest::mouseClick(radios[2], Qt::LeftButton);
     EXPECT_FALSE(radios[0]->isChecked());
+    EXPECT_TRUE(other->isChecked());
+    EXPECT_EQ(QAccessible::queryAccessibleInterface(radios[0])->role(), QAccessible::RadioButton);
     QTest::mouseClick(check, Qt::LeftButton);
     EXPECT_EQ(
         form.params(),
@@ -102,14 +108,30 @@ TEST_F(FormTest, goesRoundItsControlsWithTheTabKey) {
     auto* country = new LQPopUpButton(row); // no input, but the keyboard has to get there
     new LQInput(new LQForm(row));           // a form of its own
     auto* check = new LQCheckBox("Remember", row);
+    auto* lines = new LQTextView(row);
     show();
+    // Where Tab is part of the text, Control and Shift lead on.
+    const struct {
+        Qt::Key key;
+        Qt::KeyboardModifiers modifiers;
+        QWidget* next;
+    } steps[] = {
+        {Qt::Key_Tab, {}, country},
+        {Qt::Key_Tab, {}, check},
+        {Qt::Key_Backtab, Qt::ShiftModifier, country},
+        {Qt::Key_Tab, {}, check},
+        {Qt::Key_Tab, {}, lines->focusProxy()},
+        {Qt::Key_Tab, {}, lines->focusProxy()},
+        {Qt::Key_Tab, Qt::ControlModifier, button},
+        {Qt::Key_Backtab, Qt::ShiftModifier, lines->focusProxy()},
+        {Qt::Key_Backtab, Qt::ShiftModifier, check},
+    };
     text->setFocus();
-    for (QWidget* next : std::initializer_list<QWidget*>{country, check, button, text, country}) {
-        QTest::keyClick(form.focusWidget(), Qt::Key_Tab);
+    for (const auto& [key, modifiers, next] : steps) {
+        QTest::keyClick(form.focusWidget(), key, modifiers);
         EXPECT_TRUE(next->hasFocus());
     }
-    QTest::keyClick(form.focusWidget(), Qt::Key_Backtab);
-    EXPECT_TRUE(text->hasFocus());
+    EXPECT_EQ(lines->text(), "\t");
 }
 
 TEST_F(FormTest, stopsASubmitAtTheOwnersOwnRule) {

@@ -6,6 +6,7 @@
 #include "View/Menu/LQSystemMenuView.h"
 #include "View/Section/LQTableView.h"
 
+#include <QPushButton>
 #include <QSignalSpy>
 #include <QTest>
 #include <QWindow>
@@ -66,6 +67,24 @@ TEST(PopUpButton, showsTheShortTitleAndChoosesWithTheKeys) {
     EXPECT_EQ(activated.count(), 1);
 }
 
+TEST(PopUpButton, scrollsAListLongerThanTheScreen) {
+    LQPopUpButton button;
+    for (int i = 0; i < 200; ++i)
+        button.addItem(QString("+%1").arg(i));
+    button.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&button));
+    QTimer::singleShot(0, [&] {
+        QWidget* menu = QApplication::activePopupWidget();
+        ASSERT_NE(menu, nullptr);
+        EXPECT_LT(menu->width(), 400) << "one column";
+        QTest::keyClick(menu, Qt::Key_End);
+        EXPECT_TRUE(menu->rect().contains(static_cast<QMenu*>(menu)->actionGeometry(menu->actions().last())));
+        QTest::keyClick(menu, Qt::Key_Return);
+    });
+    button.showPopup();
+    EXPECT_EQ(button.currentIndex(), 199);
+}
+
 TEST(SegmentedControl, choosesByClickAndKey) {
     LQSegmentedControl control;
     for (const char* title : {"音效", "均衡器", "环境"})
@@ -77,6 +96,11 @@ TEST(SegmentedControl, choosesByClickAndKey) {
     EXPECT_EQ(control.currentIndex(), 2);
     QTest::keyClick(&control, Qt::Key_Left);
     EXPECT_EQ(control.currentIndex(), 1);
+
+    QWheelEvent wheel({5, 5}, control.mapToGlobal(QPoint(5, 5)), {}, {0, 120}, {}, {}, Qt::NoScrollPhase,
+                      false);
+    QApplication::sendEvent(&control, &wheel);
+    EXPECT_EQ(control.currentIndex(), 1) << "the wheel belongs to the page";
 }
 
 class PopoverTest : public testing::Test {
@@ -148,7 +172,15 @@ TEST_F(PopoverTest, guidesOnceAndOnlyInItsVersion) {
     guide.showRelativeToRect(button.rect(), &button, Qt::BottomEdge);
     EXPECT_TRUE(guide.isShown());
     EXPECT_TRUE(guide.needsShow());
-    guide.close();
+
+    // One press closes the guide and reaches what it points at.
+    QPushButton target(&window);
+    target.setGeometry(button.geometry());
+    target.show();
+    QTest::mousePress(&guide, Qt::LeftButton, {},
+                      guide.mapFromGlobal(target.mapToGlobal(target.rect().center())));
+    EXPECT_FALSE(guide.isShown());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return target.isDown(); }));
     EXPECT_FALSE(guide.needsShow());
     guide.showRelativeToRect(button.rect(), &button, Qt::BottomEdge);
     EXPECT_FALSE(guide.isShown());

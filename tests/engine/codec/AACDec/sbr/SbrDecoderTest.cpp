@@ -172,7 +172,7 @@ TEST(SbrGrid, KeepsToFiveEnvelopes) {
     writer.write(0, 12);     // two time slots apart
     writer.write(0, 3 + 5);  // pointer, resolutions
     const Bytes bytes = writer.bytes();
-    BitReader reader(bytes.data(), bytes.size());
+    BitReader reader(bytes);
     SbrFrameGrid grid;
     ASSERT_TRUE(kwExtFrameInfo(reader, 1, grid));
     EXPECT_THAT(grid.borders, ::testing::ElementsAre(0, 4, 8, 12, 28, 32));
@@ -181,7 +181,7 @@ TEST(SbrGrid, KeepsToFiveEnvelopes) {
 
 TEST(SbrGrid, RefusesEightEnvelopes) {
     const uint8_t bits = 0b0011'0000;
-    BitReader reader(&bits, 1);
+    BitReader reader({&bits, 1});
     SbrFrameGrid grid;
     EXPECT_FALSE(kwExtFrameInfo(reader, 1, grid));
 }

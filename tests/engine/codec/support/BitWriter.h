@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <stdexcept>
 #include <vector>
 
 namespace tonvale::test {
@@ -29,6 +30,15 @@ public:
         std::vector<uint8_t> result((bits.size() + 7) / 8);
         for (size_t i = 0; i < bits.size(); ++i)
             result[i / 8] = static_cast<uint8_t>(result[i / 8] | (bits[i] ? 0x80 >> i % 8 : 0));
+        return result;
+    }
+
+    // Filled up to so many bytes.
+    std::vector<uint8_t> bytes(size_t length) const {
+        std::vector<uint8_t> result = bytes();
+        if (result.size() > length)
+            throw std::length_error("more bits than there is room for");
+        result.resize(length);
         return result;
     }
 

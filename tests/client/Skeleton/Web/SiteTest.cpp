@@ -1,0 +1,83 @@
+#include "PagesFixture.h"
+
+#include "HostedPages.h"
+#include "InterimPlayer.h"
+#include "MainThread.h"
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QImage>
+
+namespace {
+
+class Site : public PagesFixture {
+protected:
+    static void open(const QString& page, const QVariantMap& parameters = {}) {
+        factory().gotoURL(HostedPages::page(page, parameters), true);
+        ASSERT_TRUE(
+            waitFor("document.querySelector('main.ready') && location.pathname.includes('/" + page + "/')"))
+            << page.toStdString();
+    }
+};
+
+} // namespace
+
+TEST_F(Site, showsMusicOnEveryPage) {
+    const struct {
+        const char* page;
+        QVariantMap parameters;
+        const char* shows;
+    } cases[] = {{"index", {}, ".covers li"},
+                 {"playlist", {}, ".covers li"},
+                 {"toplist", {}, ".song"},
+                 {"playlist-detail", {{"id", 601}}, ".song"},
+                 {"album-detail", {{"id", 11}}, ".song"},
+                 {"artist-detail", {{"id", 1}}, ".covers li"},
+                 {"collect", {}, ".song"},
+                 {"search", {{"query", "邮差 "}}, ".song"},
+                 {"search", {{"query", "nothing like it"}}, ".empty"},
+                 {"local-song", {}, ".empty"},
+                 {"recentplay", {}, ".empty"},
+                 {"purchased", {}, ".empty"},
+                 {"playlist-edit", {}, "input"}};
+    for (const auto& [page, parameters, shows] : cases) {
+        open(page, parameters);
+        EXPECT_TRUE(run(QString("!!document.querySelector('main %1')").arg(shows)).toBool()) << page;
+    }
+}
+
+TEST_F(Site, playsWithOneClick) {
+    tonvale::setMainThreadRunner(platform::runOnMainThread);
+    const auto player = std::make_shared<InterimPlayer>();
+    Neighbours::all().player = player;
+    player->registerLQShell();
+    open("playlist-detail", {{"id", 601}});
+    run("document.querySelectorAll('.song button')[2].click()"); // the second song
+    ASSERT_TRUE(wait([&] { return player->playState() == PlayerNeighbour::Playing; }));
+    EXPECT_EQ(player->currentSong()["songId"], 1003);
+    EXPECT_FALSE(service().requests("/audio/1003.mp3").empty());
+    EXPECT_TRUE(waitFor("document.querySelector('[data-playing]')?.dataset.song == '1003'"));
+    LQShell::sharedInstance().exec("lqcommand://player/next");
+    EXPECT_TRUE(waitFor("document.querySelector('[data-playing]')?.dataset.song == '1018'"));
+    Neighbours::all().player = std::make_shared<PlayerNeighbour>();
+}
+
+TEST_F(Site, uploadsAPictureForAPage) {
+    open("playlist-edit");
+    const QString file = QDir::tempPath() + "/cover.png";
+    QImage picture(7, 7, QImage::Format_RGB32);
+    picture.fill(Qt::blue);
+    ASSERT_TRUE(picture.save(file));
+    QTimer chooser;
+    QObject::connect(&chooser, &QTimer::timeout, [&] {
+        if (auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget())) {
+            dialog->selectFile(file);
+            QMetaObject::invokeMethod(dialog, "accept");
+        }
+    });
+    chooser.start(20);
+    run("LqHybrid._handleSuccessMessageFromNative = (header, body) => {"
+        "const i = new Image; i.onload = () => window.side = i.width; i.src = body.url; };"
+        "location.href = 'lqhybrid://upload/image?ticket=1'");
+    EXPECT_TRUE(waitFor("window.side == 7"));
+}
