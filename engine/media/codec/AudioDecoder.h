@@ -15,7 +15,15 @@ public:
     virtual int32_t setInputData(const KWBuffer& input) = 0;
     virtual int32_t getOutputData(KWBuffer& output, KWAudioFormat* format) = 0;
     virtual int32_t setParam(uint32_t id, const void* value) = 0;
-    virtual int32_t getParam(uint32_t id, void* value) = 0;
+    virtual int32_t getParam(uint32_t id, void* value) {
+        if (id != codec_param::format)
+            return codec_result::badArgument;
+        *static_cast<KWAudioFormat*>(value) = format_;
+        return codec_result::ok;
+    }
+
+protected:
+    KWAudioFormat format_{0, 0, 16}; // of the sound that comes out
 };
 
 namespace detail {
@@ -54,7 +62,8 @@ int32_t fillCodecTable(KWAudioCodecAPI* table) {
     table->GetOutputData = [](void* handle, KWBuffer* output, KWAudioFormat* format) {
         if (!handle || !output || !output->data || output->size < 0)
             return badArgument;
-        return detail::guarded([&] { return static_cast<AudioDecoder*>(handle)->getOutputData(*output, format); });
+        return detail::guarded(
+            [&] { return static_cast<AudioDecoder*>(handle)->getOutputData(*output, format); });
     };
     table->SetParam = [](void* handle, uint32_t id, const void* value) {
         if (!handle || !value)

@@ -67,7 +67,11 @@ void OutputRing::release() {
 }
 
 void OutputRing::read(int16_t* samples, size_t frames, int64_t pending) {
-    readAt(std::clamp(volume_.load(), 0.0F, 1.0F), samples, frames, pending);
+    // Outputs ask for any number of frames: from silence to full volume in less than 10 ms clicks.
+    constexpr float steepest = 1 / 441.0F;
+    const float volume = std::clamp(volume_.load(), 0.0F, 1.0F);
+    const float reach = float(frames) * steepest;
+    readAt(gain_ < 0 ? volume : std::clamp(volume, gain_ - reach, gain_ + reach), samples, frames, pending);
 }
 
 void OutputRing::readFading(int16_t* samples, size_t frames, int64_t pending) {

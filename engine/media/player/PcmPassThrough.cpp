@@ -50,15 +50,7 @@ public:
         }
     }
 
-    int32_t getParam(uint32_t id, void* value) override {
-        if (id != codec_param::format)
-            return codec_result::badArgument;
-        *static_cast<KWAudioFormat*>(value) = format_;
-        return codec_result::ok;
-    }
-
 private:
-    KWAudioFormat format_;
     KWBuffer input_;
 };
 

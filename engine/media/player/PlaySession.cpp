@@ -131,6 +131,8 @@ void PlaySession::produce(std::stop_token stop, uint32_t epoch) {
         if (!samples.empty() && !sink_->push(epoch, samples))
             return;
         if (isLast) {
+            if (video_)
+                video_->finish();
             httpStatus_ = source_->httpStatus();
             sink_->finish(epoch, code);
             return;

@@ -66,6 +66,8 @@ public:
             pa_threaded_mainloop_signal(loop_, 0);
         });
         MainloopLock lock(loop_);
+        while (isReady_ && !isCorked_ && !stop.stop_requested()) // the last song dies away
+            pa_threaded_mainloop_wait(loop_);
         dropStream();
         if (!connect(stop) || !makeStream(stop)) {
             dropStream();
@@ -196,6 +198,7 @@ private:
         isCorked_ = true;
         forget(pa_stream_cork(stream_, 1, nullptr, nullptr));
         forget(pa_stream_flush(stream_, nullptr, nullptr));
+        pa_threaded_mainloop_signal(loop_, 0);
     }
 
     using Read = void (OutputRing::*)(int16_t* samples, size_t frames, int64_t pending);

@@ -69,7 +69,7 @@ void VideoSink::decode(std::stop_token stop, MediaFrame& frame, uint32_t epoch) 
     input.size = int32_t(frame.data.size());
     input.data = frame.data.data();
     input.time = frame.timeMs;
-    if (decoder_.SetInputData(handle_, &input) != 0)
+    if (decoder_.SetInputData(handle_, &input) != 0 && input.size > 0)
         return;
     KWVideoBuffer picture;
     KWVideoFormat format;

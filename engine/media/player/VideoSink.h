@@ -25,7 +25,8 @@ public:
     VideoSink& operator=(const VideoSink&) = delete;
 
     void push(MediaFrame frame);
-    void flush(); // after a seek
+    void finish() { push({}); } // the decoder gives out the pictures that it holds back
+    void flush();               // after a seek
 
 private:
     void render(std::stop_token stop);

@@ -130,6 +130,22 @@ TEST_F(Effects, TheLoudestSoundNeverWraps) {
     EXPECT_GT(level(samples), 85); // still loud: full scale is 87.3
 }
 
+// Turned down by the limiter, a low tone is still smooth.
+TEST_F(Effects, LoudBassDoesNotBuzz) {
+    effect(BASSBOOST_UUID_).Enable();
+    set(BASSBOOST_UUID_, {1}, 1000);
+    for (const double frequency : {40.0, 61.0, 110.0}) {
+        SCOPED_TRACE(frequency);
+        auto samples = sine(frequency, 30000);
+        EffectChain::process(samples, rate);
+        double sharpest = 0;
+        for (size_t i = samples.size() / 2; i < samples.size(); ++i)
+            sharpest = std::max(sharpest, std::abs(samples[i] - 2.0 * samples[i - 2] + samples[i - 4]));
+        EXPECT_LT(sharpest, 15); // the tone's own is 1 to 8
+        EXPECT_GT(level(samples), 85);
+    }
+}
+
 TEST_F(Effects, TheRoomEchoesUntilAReset) {
     const auto click = [] {
         std::vector<int16_t> samples(rate * 2);

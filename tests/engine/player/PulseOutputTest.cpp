@@ -73,10 +73,12 @@ TEST(PulseOutput, TheServerPlaysExactlyTheSong) {
         << "differs at frame " << one - played.begin();
 }
 
-TEST(PulseOutput, SeekingAndPausingDoNotClick) {
+TEST(PulseOutput, SeekingPausingAndChangingTheSongDoNotClick) {
     const auto listener = test::Listener::make(makePulseOutput);
-    const std::string tone =
-        test::soundFile("low.wav", "-af 'aeval=0.3*min(1\\,4*t)*sin(2*PI*100*t):c=same'", 4);
+    // Silence first, as above.
+    const std::string sound = "-af 'aeval=0.3*min(1\\,4*t)*sin(2*PI*100*t):c=same,adelay=200|200'";
+    const std::string tone = test::soundFile("low.wav", sound, 4);
+    const std::string next = test::soundFile("next.wav", sound + " -ar 48000", 4);
     Recorder recorder;
     ASSERT_TRUE(listener->prepare(tone));
     listener->player->start();
@@ -85,7 +87,10 @@ TEST(PulseOutput, SeekingAndPausingDoNotClick) {
         listener->runFor(400ms);
         listener->player->setPosition({position});
     }
-    listener->runFor(400ms);
+    listener->runFor(402ms);
+    ASSERT_TRUE(listener->prepare(next));
+    listener->player->start();
+    listener->runFor(800ms);
     listener->player->pause(0);
     const auto played = recorder.finish();
     int largestStep = 0;

@@ -23,12 +23,14 @@ bool isSound(int16_t sample) {
 }
 
 // What the device hears of a local file, to the last sample.
-std::vector<int16_t> heardFrom(const std::string& path) {
+std::vector<int16_t> heardFrom(const std::string& path, int64_t startMs = 0) {
     const auto listener = Listener::make();
     listener->device->speed = 50;
     listener->device->patient = true;
     if (!listener->prepare(path))
         return {};
+    if (startMs > 0)
+        listener->player->setPosition({startMs});
     listener->player->start();
     if (!listener->waitFor(player_message::completed))
         return {};
@@ -174,6 +176,16 @@ TEST(ScrambledSongs, SoundLikeTheirOriginals) {
     const auto heard = heardFrom(scrambled);
     EXPECT_GT(heard.size(), 9 * 44100 * 2u);
     EXPECT_TRUE(heard == heardFrom(song));
+    EXPECT_TRUE(heardFrom(scrambled, 5000) == heardFrom(song, 5000));
+
+    const std::string cut = (test::scratchFolder() / "cut.mp3").string();
+    for (const size_t size : {13, 16, 100}) { // within its header, behind it, before the first sound
+        SCOPED_TRACE(size);
+        test::writeFile(cut, test::readFile(scrambled).substr(0, size));
+        listener->player->playWithUrl(cut, 0);
+        EXPECT_TRUE(listener->waitFor(player_message::error));
+        EXPECT_TRUE(listener->waitFor(player_message::stopped));
+    }
 
     const std::string text = (test::scratchFolder() / "text.mp3").string();
     const std::string target = (test::scratchFolder() / "target").string();

@@ -60,13 +60,6 @@ public:
         }
     }
 
-    int32_t getParam(uint32_t id, void* value) override {
-        if (id != codec_param::format)
-            return codec_result::badArgument;
-        *static_cast<KWAudioFormat*>(value) = format_;
-        return codec_result::ok;
-    }
-
 private:
     int32_t open(const KWAlacHeader& header) {
         const auto cookie = unwrapped({header.cookie, header.cookie ? header.cookieSize : 0});
@@ -109,7 +102,6 @@ private:
 
     LibraryCodec codec_;
     KWBuffer input_;
-    KWAudioFormat format_;
     PendingSound pending_;
 };
 

@@ -63,20 +63,12 @@ public:
         }
     }
 
-    int32_t getParam(uint32_t id, void* value) override {
-        if (id != codec_param::format)
-            return codec_result::badArgument;
-        *static_cast<KWAudioFormat*>(value) = format_;
-        return codec_result::ok;
-    }
-
 private:
     struct Release {
         void operator()(void* state) const { Decoder_Interface_exit(state); }
     };
     std::unique_ptr<void, Release> library_{Decoder_Interface_init()};
     KWBuffer input_;
-    KWAudioFormat format_{0, 0, 16};
 };
 
 } // namespace

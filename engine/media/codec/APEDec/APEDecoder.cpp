@@ -185,13 +185,6 @@ int32_t APEDecoder::setParam(uint32_t id, const void* value) {
     }
 }
 
-int32_t APEDecoder::getParam(uint32_t id, void* value) {
-    if (id != codec_param::format)
-        return codec_result::badArgument;
-    *static_cast<KWAudioFormat*>(value) = format_;
-    return codec_result::ok;
-}
-
 } // namespace ape
 
 int32_t kwGetAPEDecAPI(KWAudioCodecAPI* table) {

@@ -15,7 +15,6 @@ public:
     int32_t setInputData(const KWBuffer& input) override;
     int32_t getOutputData(KWBuffer& output, KWAudioFormat* format) override;
     int32_t setParam(uint32_t id, const void* value) override;
-    int32_t getParam(uint32_t id, void* value) override;
 
 private:
     int32_t open(const KWApeHeader& header);
@@ -27,7 +26,6 @@ private:
 
     LibraryCodec codec_;
     KWApeHeader header_;
-    KWAudioFormat format_{0, 0, 16};
     KWBuffer input_; // a frame that the library does not have yet
 
     FrameTable table_;

@@ -51,13 +51,6 @@ public:
         }
     }
 
-    int32_t getParam(uint32_t id, void* value) override {
-        if (id != codec_param::format)
-            return codec_result::badArgument;
-        *static_cast<KWAudioFormat*>(value) = format_;
-        return codec_result::ok;
-    }
-
 private:
     bool decodeFrame() {
         const auto size = static_cast<size_t>(input_.size);
@@ -79,7 +72,6 @@ private:
     LibraryCodec codec_;
     SoundConverter converter_;
     KWBuffer input_;
-    KWAudioFormat format_{0, 0, 16};
     PendingSound pending_;
 };
 

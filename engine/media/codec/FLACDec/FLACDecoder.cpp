@@ -42,6 +42,7 @@ FLACDecoder::FLACDecoder() : library_(FLAC__stream_decoder_new()) {
                                                       nullptr, takeFrame, nullptr, ignoreError,
                                                       this) != FLAC__STREAM_DECODER_INIT_STATUS_OK)
         throw std::bad_alloc();
+    format_ = {}; // the first frame tells its depth
 }
 
 FLAC__StreamDecoderReadStatus FLACDecoder::readInput(const FLAC__StreamDecoder*, FLAC__byte* buffer,
@@ -152,13 +153,6 @@ int32_t FLACDecoder::setParam(uint32_t id, const void* value) {
     default:
         return codec_result::badArgument;
     }
-}
-
-int32_t FLACDecoder::getParam(uint32_t id, void* value) {
-    if (id != codec_param::format)
-        return codec_result::badArgument;
-    *static_cast<KWAudioFormat*>(value) = format_;
-    return codec_result::ok;
 }
 
 } // namespace flac

@@ -17,7 +17,6 @@ public:
     int32_t setInputData(const KWBuffer& input) override;
     int32_t getOutputData(KWBuffer& output, KWAudioFormat* format) override;
     int32_t setParam(uint32_t id, const void* value) override;
-    int32_t getParam(uint32_t id, void* value) override;
 
 private:
     // What libFLAC calls; `self` is the decoder.
@@ -38,7 +37,6 @@ private:
     bool frameFound_ = false; // in this input
     bool outOfMemory_ = false;
     int failures_ = 0; // inputs in a row without a frame
-    KWAudioFormat format_;
     PendingSound pending_;
 };
 

@@ -22,7 +22,6 @@ private:
 
     FrameStream stream_;
     FrameHeader header_; // of the current frame
-    KWAudioFormat format_;
     LayerIII layerIII_;
     SubbandFrame subbands_;
     bool pending_ = false; // subbands_ still waits for an output with room

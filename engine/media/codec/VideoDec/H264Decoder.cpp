@@ -16,8 +16,10 @@ public:
     int32_t setInputData(const KWBuffer& input) {
         if (!codec_.isOpen() && !open())
             return cannotOpen;
-        if (input.size == 0)
+        if (input.size == 0) { // the film's end, as far as anyone knows
+            codec_.finish();
             return needMoreInput;
+        }
         const auto size = static_cast<size_t>(input.size);
         uint8_t* packet = codec_.newPacket(configuration_.size() + size);
         if (!configuration_.empty())

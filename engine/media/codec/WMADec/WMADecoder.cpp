@@ -95,13 +95,6 @@ public:
         }
     }
 
-    int32_t getParam(uint32_t id, void* value) override {
-        if (id != codec_param::format)
-            return codec_result::badArgument;
-        *static_cast<KWAudioFormat*>(value) = format_;
-        return codec_result::ok;
-    }
-
 private:
     int32_t open(const KWWmaHeader& header) {
         AVCodecContext* context = codec_.create(codecOf(header.formatTag));
@@ -146,7 +139,6 @@ private:
 
     LibraryCodec codec_;
     SoundConverter converter_;
-    KWAudioFormat format_{0, 0, 16};
     uint32_t streamNumber_ = 0;
     size_t blockSize_ = 0;
     std::vector<AsfPayload> payloads_; // of the packet given last

@@ -69,8 +69,8 @@ TEST(H264, GivesThePicturesOfAFilm) {
             if (frame.kind == MediaFrame::Kind::video)
                 decoder.decode(frame, pictures);
         }
-        EXPECT_GE(pictures.size(), 40 * pictureSize); // the last ones stay in the library
-        EXPECT_TRUE(std::equal(pictures.begin(), pictures.end(), expected.begin()));
+        decoder.decode({}, pictures); // the end
+        EXPECT_TRUE(pictures == expected);
         for (size_t i = 1; i < decoder.times.size(); ++i)
             EXPECT_EQ(decoder.times[i] - decoder.times[i - 1], 40);
     }
