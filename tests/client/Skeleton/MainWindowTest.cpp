@@ -13,6 +13,7 @@
 #include <QEventLoop>
 #include <QLineEdit>
 #include <QSignalSpy>
+#include <QTest>
 #include <QTimer>
 #include <gtest/gtest.h>
 
@@ -104,6 +105,13 @@ TEST_F(MainWindowTest, TheImmersivePlayerNeedsASong) {
     wait(350ms);
     container->showOrHiddenImmersivePlayerVC();
     EXPECT_FALSE(container->immersivePlayerPresented());
+}
+
+TEST_F(MainWindowTest, ADoubleClickEnlargesTheWindowOnlyAtItsTop) {
+    QTest::mouseDClick(&window, Qt::LeftButton, {}, {100, 500}); // below the sidebar's rows
+    EXPECT_FALSE(window.isMaximized());
+    QTest::mouseDClick(&window, Qt::LeftButton, {}, {600, 10});
+    EXPECT_TRUE(window.isMaximized());
 }
 
 TEST_F(MainWindowTest, ARowAsksForItsPage) {
