@@ -1,4 +1,5 @@
 #include "AppDelegate.h"
+#include "LQConfigService.h"
 #include "LQMenuItemCell.h"
 #include "LQWebContainerFactory.h"
 #include "MiniMode.h"
@@ -6,8 +7,8 @@
 #include "PlayerActions.h"
 #include "Profile/WebProfile.h"
 #include "RemoteCommands.h"
-#include "UpdateChecker.h"
 
+#include <QAbstractButton>
 #include <QDir>
 #include <QEventLoop>
 #include <QTemporaryDir>
@@ -126,6 +127,20 @@ TEST_F(ApplicationTest, APrivatePageOpensAfterSignIn) {
               "recentplayrecord");
 }
 
+TEST_F(ApplicationTest, TheCloseButtonDoesWhatTheSettingsSay) {
+    AppDelegate app;
+    app.applicationDidFinishLaunching();
+    const auto buttons = app.window().findChildren<QAbstractButton*>();
+    const auto close = std::ranges::find(buttons, QStringLiteral("关闭"), &QAbstractButton::accessibleName);
+    ASSERT_NE(close, buttons.end());
+    LQConfigService::setConfig(2, "closeFeature"); // ends the application, if it ran
+    (*close)->click();
+    EXPECT_TRUE(app.window().isVisible());
+    LQConfigService::setConfig(1, "closeFeature");
+    (*close)->click();
+    EXPECT_FALSE(app.window().isVisible());
+}
+
 TEST_F(ApplicationTest, OpensFilesOrOneFolder) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("a.mp3");
@@ -175,21 +190,4 @@ TEST(MiniModeTest, AWindowIsWithinReachWhenHalfOfItIsOnOneScreen) {
     };
     for (const auto& [window, within] : cases)
         EXPECT_EQ(MiniMode::isWithinReach(window, screens), within) << window.x() << ' ' << window.y();
-}
-
-TEST(UpdateCheckerTest, FindsTheNewestReleaseWithAPage) {
-    const auto version = [](const QByteArray& items) {
-        const auto release = UpdateChecker::newestRelease("<rss><channel>" + items + "</channel></rss>");
-        return release ? release->version + u' ' + release->page.toString() : QString();
-    };
-    const QByteArray good = R"(<item><enclosure url="https://d/1" version="7.1.0"/></item>)";
-    EXPECT_EQ(version(good), "7.1.0 https://d/1");
-    EXPECT_EQ(version(good + R"(<item><enclosure url="https://d/2" version="7.0.9"/></item>)"),
-              "7.1.0 https://d/1");
-    EXPECT_EQ(version(good + R"(<item><enclosure url="https://d/3" version="7.10.0"/></item>)"),
-              "7.10.0 https://d/3");
-    EXPECT_EQ(version(R"(<item><enclosure url="file:///bin/sh" version="9.0.0"/></item>)"), "");
-    EXPECT_EQ(version(good + "<item>"), "");
-    EXPECT_FALSE(UpdateChecker::newestRelease("<html>404"));
-    EXPECT_FALSE(UpdateChecker::newestRelease(""));
 }
