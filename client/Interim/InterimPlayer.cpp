@@ -161,6 +161,7 @@ void InterimPlayer::seek(double ratio) {
 void InterimPlayer::setVolume(double volume) {
     m_volume = std::clamp(volume, 0.0, 1.0);
     m_player.setVolume(float(m_volume));
+    platform::NotificationCenter::defaultCenter().post(LQPlayerVolumeChangedNotification);
 }
 
 PlayerNeighbour::State InterimPlayer::playState() const {

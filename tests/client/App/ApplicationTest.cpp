@@ -4,9 +4,11 @@
 #include "LQWebContainerFactory.h"
 #include "MiniMode.h"
 #include "Neighbours.h"
+#include "NotificationCenter.h"
 #include "PlayerActions.h"
 #include "Profile/WebProfile.h"
 #include "RemoteCommands.h"
+#include "View/Slider/LQSlider.h"
 
 #include <QAbstractButton>
 #include <QDir>
@@ -47,7 +49,10 @@ struct Player : PlayerNeighbour {
         return {{"songId", 7}, {"audioId", 7}, {"songName", "Seven"}};
     }
     double volume() const override { return level; }
-    void setVolume(double value) override { level = value; }
+    void setVolume(double value) override {
+        level = value;
+        platform::NotificationCenter::defaultCenter().post(LQPlayerVolumeChangedNotification);
+    }
     void trackPlayControl(const QString& control, const QString& source) override {
         clicks << control + u'@' + source;
     }
@@ -161,6 +166,16 @@ TEST_F(ApplicationTest, VolumeStopsAtItsEnds) {
     player->level = 0.05;
     PlayerActions::volumeDown();
     EXPECT_EQ(player->level, 0);
+}
+
+TEST_F(ApplicationTest, ThePlayBarShowsAVolumeSetElsewhere) {
+    AppDelegate app;
+    app.applicationDidFinishLaunching();
+    PlayerActions::volumeDown();
+    const auto sliders = app.window().findChildren<LQSlider*>();
+    const auto slider = std::ranges::find(sliders, QStringLiteral("音量"), &LQSlider::accessibleName);
+    ASSERT_NE(slider, sliders.end());
+    EXPECT_DOUBLE_EQ((*slider)->value(), 0.4);
 }
 
 TEST_F(ApplicationTest, DraggingThePositionIsNoClick) {
