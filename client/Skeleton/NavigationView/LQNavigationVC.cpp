@@ -52,6 +52,14 @@ LQNavigationVC::LQNavigationVC(QWidget* searchField, QWidget* parent)
     nicknameButton->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     connect(nicknameButton, &LQButton::clicked, this, [this] { emit userTapped(nicknameButton); });
 
+    // As they stand; by itself the order is that of their making.
+    QWidget* before = refreshBtn;
+    for (QWidget* const next :
+         std::initializer_list<QWidget*>{searchInput, loginBtn, nicknameButton, settingBtn, miniModeBtn}) {
+        setTabOrder(before, next);
+        before = next;
+    }
+
     updateNavigationStatus(false, false);
     updateViewWithUser({}, {});
 }

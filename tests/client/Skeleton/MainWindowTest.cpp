@@ -114,6 +114,20 @@ TEST_F(MainWindowTest, ADoubleClickEnlargesTheWindowOnlyAtItsTop) {
     EXPECT_TRUE(window.isMaximized());
 }
 
+TEST_F(MainWindowTest, TheKeyboardFollowsTheNavigationBar) {
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    navigation->findChild<QLineEdit*>()->setFocus();
+    QStringList names;
+    for (int i = 0; i < 3; ++i) {
+        QTest::keyClick(window.focusWidget(), Qt::Key_Tab);
+        const auto* const button = qobject_cast<QAbstractButton*>(window.focusWidget());
+        ASSERT_TRUE(button);
+        names << button->text() + button->accessibleName();
+    }
+    EXPECT_EQ(names, QStringList({"登录Pelora", "打开设置页面", "切换到最小化模式"}));
+}
+
 TEST_F(MainWindowTest, ARowAsksForItsPage) {
     QSignalSpy tabs(menu, &LQMenuVC::tabRequested);
     for (auto* const row : menu->findChildren<LQMenuItemCell*>())
