@@ -67,8 +67,9 @@ void drawLeaves(QPainter& painter, QRandomGenerator& random, const Shade& shade)
 
 // One of four motifs in neighbouring hues.
 void drawCover(QPainter& painter, const QString& title) {
-    QRandomGenerator random(qChecksum(title.toUtf8()));
-    const double hue = random.generateDouble();
+    const quint16 seed = qChecksum(title.toUtf8());
+    QRandomGenerator random(seed);
+    const double hue = std::fmod(seed * 0.618034, 1.0); // far apart for names that differ by one
     const Shade shade = [hue](double turn, double saturation, double value) {
         return QColor::fromHsvF(float(std::fmod(hue + turn, 1.0)), float(saturation), float(value));
     };

@@ -15,6 +15,7 @@ namespace message = tonvale::player_message;
 
 namespace {
 
+const QString unplayable = u"这首歌暂时无法播放"_s;
 constexpr int playing = 2, paused = 3; // states of the engine
 
 InterimPlayer* player() {
@@ -104,14 +105,19 @@ void InterimPlayer::playWithSongIds(const QStringList& songIds, const QString& p
         [=, this](const QVariant& data) {
             if (request != m_request)
                 return;
-            m_songs = data.toMap().value(u"songs"_s).toList();
+            const QVariantList songs = data.toMap().value(u"songs"_s).toList();
+            if (songs.isEmpty())
+                return LQToast::show(unplayable);
+            m_songs = songs;
             m_playlist = playlist;
-            playAt(first);
+            playAt(std::clamp<qsizetype>(first, 0, songs.size() - 1));
         },
         [](const LQError& error) { LQToast::show(error.message); });
 }
 
 void InterimPlayer::playFiles(const QStringList& paths) {
+    if (paths.isEmpty())
+        return;
     ++m_request;
     m_songs.clear();
     for (const QString& path : paths)
@@ -188,7 +194,7 @@ void InterimPlayer::handle(const tonvale::KWMsgObject& event) {
         playNext();
         break;
     case message::error:
-        LQToast::show(u"这首歌暂时无法播放"_s);
+        LQToast::show(unplayable);
         break;
     case message::playing:
     case message::paused:

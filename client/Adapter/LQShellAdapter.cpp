@@ -9,9 +9,11 @@
 #include "LQShell.h"
 #include "LQWebContainerFactory.h"
 #include "Neighbours.h"
+#include "Profile/WebProfile.h"
 #include "Provider/ShellCommands.h"
 #include "Rewrite/LQRewriteChain.h"
 #include "Valve/LQValves.h"
+#include "View/Alert/LQAlert.h"
 
 using namespace Qt::StringLiterals;
 
@@ -84,6 +86,7 @@ void LQShellAdapter::setUp() {
     manager.registerPluginCommandExecutor(std::make_shared<LQMacHttpURLCommandExecutor>());
     manager.registerCommandExecutor(std::make_unique<LQHybridCommandExecutor>());
     registerCommands(manager);
+    LQAlert::registerWebViewFactory(WebProfile::plainView);
     LQRewriteChain::sharedInstance().addRules(
         {{u"pelora://song/(\\d+)"_s, u"pelora://song?id=$1"_s, u"pelora"_s},
          {u"pelora://artist/(\\d+)"_s, u"pelora://artist?id=$1"_s, u"pelora"_s},

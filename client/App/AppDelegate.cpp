@@ -6,6 +6,7 @@
 #include "LQNavigationVC.h"
 #include "LQShell.h"
 #include "LQWebContainerFactory.h"
+#include "MainThread.h"
 #include "Neighbours.h"
 #include "NotificationCenter.h"
 #include "PlayBar.h"
@@ -17,6 +18,7 @@
 #include <QFileInfo>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -61,7 +63,13 @@ AppDelegate::AppDelegate()
             &AppDelegate::showCurrentWindow);
     connect(&m_remoteCommands.remote(), &platform::MediaRemote::quitRequested, qApp, &QApplication::quit);
     connect(&m_window, &LQMainWindow::fileDropped, this, [this](const QString& file) { openFiles({file}); });
-    connect(&m_window, &LQMainWindow::closed, this, &AppDelegate::windowClosed);
+    connect(&m_window, &LQMainWindow::closed, this, &AppDelegate::quitUnlessNeeded);
+    platform::NotificationCenter::defaultCenter().addObserver(
+        this, LQPlayerStatusChangedNotification, [this](const auto&) {
+            // Between two songs the player stops as well.
+            if (Neighbours::all().player->playState() == PlayerNeighbour::Stopped)
+                platform::runOnMainThreadAfter(10s, this, [this] { quitUnlessNeeded(); });
+        });
     for (const QString& change : {LQPlayItemChangedNotification, u"LQFavoriteSongDidChangeNotification"_s})
         platform::NotificationCenter::defaultCenter().addObserver(this, change,
                                                                   [this](const auto&) { refreshFavorite(); });
@@ -207,9 +215,10 @@ void AppDelegate::showMainWindow() {
     showCurrentWindow();
 }
 
-void AppDelegate::windowClosed() {
-    // The music goes on without a window; there's nothing else to stay for.
-    if (Neighbours::all().player->playState() != PlayerNeighbour::Playing)
+// The music goes on without a window; there's nothing else to stay for.
+void AppDelegate::quitUnlessNeeded() {
+    if (!m_window.isVisible() && !m_miniMode.isOn() &&
+        Neighbours::all().player->playState() != PlayerNeighbour::Playing)
         QApplication::quit();
 }
 

@@ -49,7 +49,7 @@ private:
     void connectNavigationBar(LQNavigationVC& bar);
     std::vector<MainMenu::Item> menuItems();
     void showSettings();
-    void windowClosed();
+    void quitUnlessNeeded();
     void refreshFavorite();
 
     LQMainWindow m_window;

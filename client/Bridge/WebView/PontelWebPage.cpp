@@ -10,6 +10,7 @@
 #include <QStandardPaths>
 #include <QUuid>
 #include <QWebEngineNewWindowRequest>
+#include <QWebEngineProfile>
 #include <QWebEngineScript>
 #include <QWebEngineScriptCollection>
 #include <QWebEngineSettings>
@@ -24,6 +25,12 @@ QString pageScript() {
         return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
     }();
     return text;
+}
+
+// Nobody else can announce a document with it.
+const QString& documentMark() {
+    static const QString mark = QUuid::createUuid().toString();
+    return mark;
 }
 
 QWebEngineScript atCreation(const QString& name, const QString& source, QWebEngineScript::ScriptWorldId world,
@@ -54,19 +61,21 @@ QString withRegisteredCase(const QUrl& url) {
 
 } // namespace
 
-PontelWebPage::PontelWebPage(QWebEngineProfile& profile)
-    : QWebEnginePage(&profile), m_documentMark(QUuid::createUuid().toString()) {
+PontelWebPage::PontelWebPage(QWebEngineProfile& profile) : QWebEnginePage(&profile) {
     // Commands reach acceptNavigationRequest() only as long as their schemes
     // are unknown to the engine.
     settings()->setUnknownUrlSchemePolicy(QWebEngineSettings::AllowAllUnknownUrlSchemes);
-    settings()->setAttribute(QWebEngineSettings::ErrorPageEnabled, false); // the container has its own
-    scripts().insert(atCreation(u"pontel.page"_s, pageScript(), QWebEngineScript::MainWorld, true));
-    // Whose document it is decides what it may do, so this runs out of the page's reach.
-    scripts().insert(atCreation(u"pontel.document"_s,
-                                u"console.log('%1' + location.href)"_s.arg(m_documentMark),
-                                QWebEngineScript::ApplicationWorld, false));
     connect(this, &QWebEnginePage::newWindowRequested, this,
             [this](const QWebEngineNewWindowRequest& request) { openInPlace(request.requestedUrl()); });
+}
+
+void PontelWebPage::installScripts(QWebEngineProfile& profile) {
+    QWebEngineScriptCollection& scripts = *profile.scripts();
+    scripts.insert(atCreation(u"pontel.page"_s, pageScript(), QWebEngineScript::MainWorld, true));
+    // Whose document it is decides what it may do, so this runs out of the page's reach.
+    scripts.insert(atCreation(u"pontel.document"_s,
+                              u"console.log('%1' + location.href)"_s.arg(documentMark()),
+                              QWebEngineScript::ApplicationWorld, false));
 }
 
 void PontelWebPage::setDocument(const QByteArray& html, const QUrl& url) {
@@ -94,8 +103,8 @@ void PontelWebPage::openInPlace(const QUrl& url) {
 void PontelWebPage::javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString& message, int line,
                                              const QString& source) {
     static const QString navigate = u"pontel:navigate:"_s;
-    if (message.startsWith(m_documentMark))
-        m_documentUrl = QUrl(message.mid(m_documentMark.size()));
+    if (message.startsWith(documentMark()))
+        m_documentUrl = QUrl(message.mid(documentMark().size()));
     else if (message.startsWith(navigate) && shouldStartLoad)
         shouldStartLoad({message.mid(navigate.size())});
     else if (message == "pontel:style:"_L1)

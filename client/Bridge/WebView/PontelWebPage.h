@@ -15,6 +15,11 @@ class PontelWebPage : public QWebEnginePage {
 public:
     explicit PontelWebPage(QWebEngineProfile& profile);
 
+    // Gives the profile's pages their way to native code; once, before the
+    // first page. Scripts belong to the profile because pages of one process
+    // may inherit those of a page that has gone.
+    static void installScripts(QWebEngineProfile& profile);
+
     // Whether to load it. Commands must not run within the call: the page that
     // asks may not survive them.
     std::function<bool(const PontelRequest& request)> shouldStartLoad;
@@ -38,7 +43,6 @@ private:
                             const QStringList& mimeTypes) override;
     void openInPlace(const QUrl& url);
 
-    QString m_documentMark;
     QUrl m_documentUrl;
     bool m_settingDocument = false;
 };

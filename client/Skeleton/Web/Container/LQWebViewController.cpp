@@ -1,6 +1,5 @@
 #include "LQWebViewController.h"
 
-#include "Command/PageJson.h"
 #include "HostedPages.h"
 #include "LQCommandURL.h"
 #include "LQShell.h"
@@ -13,11 +12,8 @@
 #include "UnreachablePageView.h"
 #include "WebView/PontelWebPage.h"
 
-#include <QFile>
 #include <QVBoxLayout>
 #include <QWebEngineLoadingInfo>
-#include <QWebEngineScript>
-#include <QWebEngineScriptCollection>
 #include <QWebEngineView>
 
 using namespace Qt::StringLiterals;
@@ -26,37 +22,6 @@ namespace {
 
 // The engine passes a page's content on as an address, which may have 2 MB once encoded.
 constexpr qsizetype largestInstalledPage = 1'400'000;
-
-QWebEngineScript userScript(const QString& name, const QString& source,
-                            QWebEngineScript::InjectionPoint when) {
-    QWebEngineScript script;
-    script.setName(name);
-    script.setSourceCode(source);
-    script.setInjectionPoint(when);
-    script.setWorldId(QWebEngineScript::MainWorld);
-    script.setRunsOnSubFrames(true);
-    return script;
-}
-
-// At creation a document has no element yet to carry the style; waiting for it
-// keeps pages from flashing up without colours.
-QString styleAtCreation() {
-    return u"(() => { const apply = () => { %1 };"
-           "if (document.documentElement) return apply();"
-           "new MutationObserver((_, observer) => {"
-           "if (document.documentElement) { observer.disconnect(); apply(); } })"
-           ".observe(document, {childList: true}); })()"_s.arg(LQStyle::currentStyle()->webStyleJS());
-}
-
-QString themeScript() {
-    static const QString script = [] {
-        QFile file(u":/pages/lq-theme.css"_s);
-        const QString sheet = file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
-        return u"var style = document.createElement('style');style.textContent="_s +
-               PageJson::literal(sheet) + u";document.head?.appendChild(style);"_s;
-    }();
-    return script;
-}
 
 bool mayRun(const LQCommandURL& command, const PontelWebView& view) {
     const bool isKnown = LQShell::sharedInstance().canExec(command.alias) ||
@@ -78,7 +43,6 @@ void LQWebViewController::createWebViewIfNeeded() {
     m_webView = new PontelWebView(WebProfile::shared(), *this, this);
     layout()->addWidget(m_webView);
     setFocusProxy(m_webView);
-    addUserScripts();
     showGround();
     m_unreachable = new UnreachablePageView(this);
     connect(m_unreachable, &UnreachablePageView::retry, this, &LQWebViewController::reloadDocument);
@@ -107,12 +71,6 @@ void LQWebViewController::resizeEvent(QResizeEvent* event) {
         m_unreachable->setGeometry(rect());
 }
 
-void LQWebViewController::addUserScripts() {
-    QWebEngineScriptCollection& scripts = m_webView->providerWebView().page()->scripts();
-    scripts.insert(userScript(u"lq.style"_s, styleAtCreation(), QWebEngineScript::DocumentCreation));
-    scripts.insert(userScript(u"lq.theme"_s, themeScript(), QWebEngineScript::DocumentReady));
-}
-
 // Pages see the window's ground through them. Really transparent ones the
 // engine would draw over everything, the bars too.
 void LQWebViewController::showGround() {
@@ -121,10 +79,6 @@ void LQWebViewController::showGround() {
 
 void LQWebViewController::updateWebStyle() {
     showGround();
-    QWebEngineScriptCollection& scripts = m_webView->providerWebView().page()->scripts();
-    for (const QWebEngineScript& old : scripts.find(u"lq.style"_s))
-        scripts.remove(old);
-    scripts.insert(userScript(u"lq.style"_s, styleAtCreation(), QWebEngineScript::DocumentCreation));
     m_webView->evaluateJavaScript(LQStyle::currentStyle()->webStyleJS());
 }
 

@@ -43,7 +43,6 @@ private:
     bool shouldStartLoad(PontelWebView& view, const PontelRequest& request) final;
     bool placeInstalledPage(const QUrl& url);
     void createWebViewIfNeeded();
-    void addUserScripts();
     void showGround();
     void showWhetherReachable(const QWebEngineLoadingInfo& loading);
     void updateWebStyle();

@@ -1,7 +1,9 @@
 #include "WebProfile.h"
 
 #include "LocalResources.h"
+#include "PageStyle.h"
 #include "Paths.h"
+#include "WebView/PontelWebPage.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -10,6 +12,7 @@
 #include <QWebEngineProfile>
 #include <QWebEngineSettings>
 #include <QWebEngineUrlScheme>
+#include <QWebEngineView>
 
 using namespace Qt::StringLiterals;
 
@@ -63,7 +66,18 @@ QWebEngineProfile& shared() {
     auto* const packages = new PackageSchemeHandler(profile);
     profile->installUrlSchemeHandler(PackageSchemeHandler::scheme, packages);
     profile->installUrlSchemeHandler(PackageSchemeHandler::secureScheme, packages);
+    PontelWebPage::installScripts(*profile);
+    PageStyle::install(*profile);
     return *profile;
+}
+
+QWidget* plainView(const QUrl& url) {
+    auto* const view = new QWebEngineView;
+    auto* const page = new QWebEnginePage(&shared(), view);
+    page->settings()->setUnknownUrlSchemePolicy(QWebEngineSettings::DisallowUnknownUrlSchemes);
+    view->setPage(page);
+    view->load(url);
+    return view;
 }
 
 } // namespace WebProfile

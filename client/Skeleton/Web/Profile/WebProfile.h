@@ -1,8 +1,9 @@
 #pragma once
 
-#include <QString>
+#include <QUrl>
 
 class QWebEngineProfile;
+class QWidget;
 
 // The one profile that all hosted pages share: cookies, cache, user agent, and
 // what pages get from this machine instead of the network.
@@ -17,5 +18,8 @@ void removeCache();
 
 // Made by the first use, which loads the page engine; ends with the application.
 QWebEngineProfile& shared();
+
+// A page to read, without commands: for alerts.
+QWidget* plainView(const QUrl& url);
 
 } // namespace WebProfile

@@ -1,5 +1,6 @@
 #include "PagesFixture.h"
 
+#include "Catalogue.h"
 #include "HostedPages.h"
 #include "InterimPlayer.h"
 #include "MainThread.h"
@@ -7,6 +8,7 @@
 #include <QApplication>
 #include <QFileDialog>
 #include <QImage>
+#include <QLineEdit>
 
 namespace {
 
@@ -34,7 +36,7 @@ TEST_F(Site, showsMusicOnEveryPage) {
                  {"album-detail", {{"id", 11}}, ".song"},
                  {"artist-detail", {{"id", 1}}, ".covers li"},
                  {"collect", {}, ".song"},
-                 {"search", {{"query", "邮差 "}}, ".song"},
+                 {"search", {{"query", QString::fromUtf8(service::songs()[0].name) + " "}}, ".song"},
                  {"search", {{"query", "nothing like it"}}, ".empty"},
                  {"local-song", {}, ".empty"},
                  {"recentplay", {}, ".empty"},
@@ -59,7 +61,7 @@ TEST_F(Site, playsWithOneClick) {
     EXPECT_TRUE(waitFor("document.querySelector('[data-playing]')?.dataset.song == '1003'"));
     LQShell::sharedInstance().exec("lqcommand://player/next");
     EXPECT_TRUE(waitFor("document.querySelector('[data-playing]')?.dataset.song == '1018'"));
-    Neighbours::all().player = std::make_shared<PlayerNeighbour>();
+    player->pause(); // stays: its commands do
 }
 
 TEST_F(Site, uploadsAPictureForAPage) {
@@ -71,7 +73,7 @@ TEST_F(Site, uploadsAPictureForAPage) {
     QTimer chooser;
     QObject::connect(&chooser, &QTimer::timeout, [&] {
         if (auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget())) {
-            dialog->selectFile(file);
+            dialog->findChild<QLineEdit*>("fileNameEdit")->setText(file);
             QMetaObject::invokeMethod(dialog, "accept");
         }
     });
