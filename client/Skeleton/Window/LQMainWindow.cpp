@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QDragEnterEvent>
 #include <QMimeData>
+#include <QOpenGLContext>
 #include <QOpenGLWidget>
 #include <QPainter>
 #include <QScreen>
@@ -48,10 +49,11 @@ LQMainWindow::LQMainWindow() : dropView(new LQDragDropView(this)), edge(new Wind
     setAcceptDrops(true);
     setMinimumSize(leastSize);
     resize(firstSize.boundedTo(screen()->availableSize()).expandedTo(leastSize));
-    // A window that gets its first page later would vanish for a moment: Qt then
-    // replaces it by one that pages can be drawn in. With this child it is one
-    // from the start.
-    (new QOpenGLWidget(this))->hide();
+    // Where pages are drawn by OpenGL, a window that gets its first page later
+    // would vanish for a moment: Qt then replaces it by one that they can be drawn
+    // in. With this child it is one from the start.
+    if (const auto* gl = QOpenGLContext::globalShareContext(); gl && gl->isValid())
+        (new QOpenGLWidget(this))->hide();
     connect(dropView, &LQDragDropView::fileDropped, this, &LQMainWindow::fileDropped);
 }
 
