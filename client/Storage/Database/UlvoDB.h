@@ -6,8 +6,8 @@ class DBOperationScheduler;
 
 // What every call of a database answers.
 struct UlvoDBExecResult {
-    std::optional<LQError> error =
-        {};                         // domain "ulvovfs", with the codes of DatabaseErrorCode or the engine's
+    // Domain "ulvovfs", with the codes of DatabaseErrorCode or the engine's.
+    std::optional<LQError> error = {};
     UlvoDBResultSet resultSet = {}; // of a query that succeeded
     // Of an update that succeeded:
     qint64 changeCount = 0;

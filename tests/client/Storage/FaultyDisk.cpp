@@ -54,9 +54,8 @@ int open(sqlite3_vfs*, const char* path, sqlite3_file* file, int flags, int* out
             mapOnDisk = file->pMethods->xShmMap;
             entry->second.xShmMap = mapShared;
         }
-        entry->second.xSync = [](sqlite3_file*, int) {
-            return SQLITE_OK;
-        }; // processes die here, never the machine
+        // Processes die here, never the machine.
+        entry->second.xSync = [](sqlite3_file*, int) { return SQLITE_OK; };
     }
     file->pMethods = &entry->second;
     return code;

@@ -200,7 +200,6 @@ TEST_F(UlvoDBTest, TransactionBelongsToItsThread) {
 
 TEST_F(UlvoDBTest, ReadersRunSideBySide) {
     UlvoDB db(path, 1);
-    QFile::remove(folder.filePath("old.sqlite"));
     EXPECT_EQ(codeOf(UlvoDB(folder.filePath("old.sqlite"), 1)
                          .execBatchUpdate("CREATE TABLE song(x);INSERT INTO song VALUES(5)")),
               0);
