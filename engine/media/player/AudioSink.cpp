@@ -147,6 +147,8 @@ void AudioSink::followEffects(std::unique_lock<std::mutex>& lock) {
 }
 
 void AudioSink::followOutput() {
+    if (closed_) // while the lock was free
+        return;
     if (ring_.isLost()) {
         running_ = false;
         if (ring_.takeLoss())
