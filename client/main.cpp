@@ -1,5 +1,6 @@
 #include "AppDelegate.h"
 #include "ApplicationLifecycle.h"
+#include "Drawing.h"
 #include "InterimLocalMusic.h"
 #include "InterimPlayer.h"
 #include "MainThread.h"
@@ -35,6 +36,7 @@ int main(int argc, char** argv) {
     // Tool windows are placed beside their parent, which Wayland refuses.
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM") && qEnvironmentVariableIsSet("DISPLAY"))
         qputenv("QT_QPA_PLATFORM", "xcb");
+    platform::chooseDrawing();
     WebProfile::prepare();
     QApplication application(argc, argv);
     QApplication::setApplicationName(QStringLiteral("PeloraMac"));

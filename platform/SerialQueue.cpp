@@ -26,18 +26,17 @@ QThreadPool& workers() {
     return pool;
 }
 
-// Lends this thread's place in the pool to another while it waits. Without that,
-// tasks that fill the pool could all wait for a queue that finds no thread to run on.
-class LentPlace {
-public:
-    LentPlace() { workers().releaseThread(); }
-    ~LentPlace() { workers().reserveThread(); }
-    Q_DISABLE_COPY(LentPlace)
-};
-
 thread_local const void* runningQueue = nullptr;
 
 } // namespace
+
+LentPlace::LentPlace() {
+    workers().releaseThread();
+}
+
+LentPlace::~LentPlace() {
+    workers().reserveThread();
+}
 
 struct SerialQueue::Private {
     QString name;

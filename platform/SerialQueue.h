@@ -25,6 +25,16 @@ private:
     std::shared_ptr<Private> d;
 };
 
+// Lends this thread's place in the pool to another while it waits. Without that,
+// tasks that fill the pool could all wait for one that finds no thread to run on.
+class LentPlace {
+public:
+    LentPlace();
+    ~LentPlace();
+    LentPlace(const LentPlace&) = delete;
+    LentPlace& operator=(const LentPlace&) = delete;
+};
+
 // Runs a task on the worker pool, in no particular order.
 void runInBackground(std::function<void()> task);
 

@@ -1,6 +1,6 @@
 // first-paint [-n RUNS] PROGRAM [ARGUMENT...]: milliseconds from starting the
-// program until the empty screen shows its first window. Run it on a desktop of
-// its own: tests/support/desktop build/release/bench/startup/first-paint ...
+// program until the empty screen shows its first window, and its resident memory
+// then. Run it on a desktop of its own: tests/support/desktop build/release/bench/startup/first-paint ...
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 
@@ -10,7 +10,9 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <fstream>
 #include <spawn.h>
+#include <string>
 #include <sys/wait.h>
 #include <thread>
 #include <vector>
@@ -36,6 +38,14 @@ bool anythingPainted(Display* display) {
     return false;
 }
 
+long residentKiB(pid_t process) {
+    std::ifstream status("/proc/" + std::to_string(process) + "/status");
+    for (std::string line; std::getline(status, line);)
+        if (line.starts_with("VmRSS:"))
+            return std::strtol(line.c_str() + 6, nullptr, 10);
+    return 0;
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
@@ -49,6 +59,7 @@ int main(int argc, char** argv) {
     using Clock = std::chrono::steady_clock;
     using Milliseconds = std::chrono::duration<double, std::milli>;
     std::vector<double> times;
+    std::vector<long> memory;
     for (int run = 0; run < runs; ++run) {
         while (anythingPainted(display))
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
@@ -59,10 +70,12 @@ int main(int argc, char** argv) {
         while (!anythingPainted(display))
             std::this_thread::sleep_for(std::chrono::microseconds(500));
         times.push_back(Milliseconds(Clock::now() - start).count());
+        memory.push_back(residentKiB(process));
         kill(process, SIGTERM);
         waitpid(process, nullptr, 0);
     }
     std::ranges::sort(times);
-    std::printf("first paint: median %.0f ms, fastest %.0f, slowest %.0f (%d runs)\n",
-                times[times.size() / 2], times.front(), times.back(), runs);
+    std::ranges::sort(memory);
+    std::printf("first paint: median %.0f ms, fastest %.0f, slowest %.0f; %ld MiB resident (%d runs)\n",
+                times[times.size() / 2], times.front(), times.back(), memory[memory.size() / 2] / 1024, runs);
 }

@@ -52,7 +52,7 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"tray", [](auto&) { Neighbours::all().settings->rebuildTrayView(); }},
         {"sound devices", [](auto&) { Neighbours::all().settings->watchAudioDevices(); }},
         {"downloads", [](auto&) { platform::runOnMainThread([] { Neighbours::all().download->setUp(); }); }},
-        {"network", [](auto&) { LQReachabilityManager::sharedIntance(); }},
+        {"network", [](auto& app) { app.afterFirstPaint([] { LQReachabilityManager::sharedIntance(); }); }},
         {"song details that pages fetch", [](auto&) { announceAnswersForPages(); }},
     };
     return steps;

@@ -135,8 +135,8 @@ void LQNavigationVC::resizeEvent(QResizeEvent* event) {
 }
 
 void LQNavigationVC::mousePressEvent(QMouseEvent* event) {
-    if (QWidget* const typing = window()->focusWidget())
-        typing->clearFocus();
+    // Ends typing. With nobody in its place, the window would pick a button by itself.
+    setFocus(Qt::MouseFocusReason);
     event->ignore(); // the window drags itself
 }
 

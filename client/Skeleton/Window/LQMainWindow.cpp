@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <QDragEnterEvent>
 #include <QMimeData>
+#include <QOpenGLContext>
 #include <QOpenGLWidget>
 #include <QPainter>
 #include <QScreen>
@@ -51,10 +52,11 @@ LQMainWindow::LQMainWindow() : dropView(new LQDragDropView(this)), edge(new Wind
     const QSize room = screen()->availableSize();
     setMinimumSize(leastSize.boundedTo(room));
     resize(firstSize.boundedTo(room));
-    // A window that gets its first page later would vanish for a moment: Qt then
-    // replaces it by one that pages can be drawn in. With this child it is one
-    // from the start.
-    (new QOpenGLWidget(this))->hide();
+    // Where pages are drawn by OpenGL, a window that gets its first page later
+    // would vanish for a moment: Qt then replaces it by one that they can be drawn
+    // in. With this child it is one from the start.
+    if (const auto* gl = QOpenGLContext::globalShareContext(); gl && gl->isValid())
+        (new QOpenGLWidget(this))->hide();
     connect(dropView, &LQDragDropView::fileDropped, this, &LQMainWindow::fileDropped);
 }
 

@@ -2,7 +2,7 @@
 
 #include "CipherFile.h"
 
-#include <new>
+#include <utility>
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "Cipher/PageCipher.h"
 #include "Cipher/Rekey.h"
 
+#include <QDeadlineTimer>
 #include <QFileInfo>
 
 #include <sqlite3.h>
@@ -28,20 +29,26 @@ std::unique_ptr<CipherDatabase> CipherDatabase::open(const QString& path, int ve
         error = databaseError(DatabaseArgumentError);
         return nullptr;
     }
-    // An absolute path can't be taken for a URI.
-    const bool inMemory = path.compare(":memory:"_L1, Qt::CaseInsensitive) == 0;
-    const QString file = inMemory ? u":memory:"_s : QFileInfo(path).absoluteFilePath();
-    sqlite3* handle = nullptr;
-    int code =
-        sqlite3_open_v2(file.toUtf8().constData(), &handle,
-                        SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX, CipherVfs::name());
-    std::unique_ptr<CipherDatabase> database(new CipherDatabase(handle));
-    if (code == SQLITE_OK)
-        code = database->setUp(version, key, upgrade, inMemory);
-    if (code == SQLITE_OK)
-        return database;
-    error = database->error(code);
+    // On a full disk there is no room for what connections share, but everything
+    // stored can still be read by a single one.
+    for (const bool shared : {true, false}) {
+        std::unique_ptr<CipherDatabase> database(new CipherDatabase(path, shared));
+        const int code = database->setUp(version, key, upgrade);
+        if (code == SQLITE_OK)
+            return database;
+        error = database->error(code);
+        if (code != SQLITE_IOERR)
+            break;
+    }
     return nullptr;
+}
+
+CipherDatabase::CipherDatabase(const QString& path, bool shared)
+    : isInMemory(path.compare(":memory:"_L1, Qt::CaseInsensitive) == 0), shared(shared && !isInMemory) {
+    // An absolute path can't be taken for a URI.
+    const QString file = isInMemory ? u":memory:"_s : QFileInfo(path).absoluteFilePath();
+    sqlite3_open_v2(file.toUtf8().constData(), &handle,
+                    SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX, CipherVfs::name());
 }
 
 CipherDatabase::~CipherDatabase() {
@@ -51,16 +58,32 @@ CipherDatabase::~CipherDatabase() {
     Q_ASSERT(code == SQLITE_OK);
 }
 
-int CipherDatabase::setUp(int version, const QString& key, const Upgrade& upgrade, bool inMemory) {
+int CipherDatabase::setUp(int version, const QString& key, const Upgrade& upgrade) {
+    if (const int code = sqlite3_errcode(handle)) // of the open
+        return code;
     sqlite3_busy_timeout(handle, busyTimeoutMs);
     if (!key.isEmpty())
         if (const int code = setKey(key))
+            return code;
+    if (!isInMemory && !shared)
+        if (const int code = run("PRAGMA locking_mode=EXCLUSIVE"))
             return code;
     if (const int code = checkVersion(version, upgrade))
         return code;
     if (const int code = run(cacheSize))
         return code;
-    return inMemory ? SQLITE_OK : run("PRAGMA journal_mode=WAL");
+    return isInMemory ? SQLITE_OK : useLog();
+}
+
+int CipherDatabase::useLog() {
+    // The engine itself doesn't wait here when another process opens a new file too.
+    const QDeadlineTimer deadline(busyTimeoutMs);
+    int code = run("PRAGMA journal_mode=WAL");
+    while (code == SQLITE_BUSY && !deadline.hasExpired()) {
+        sqlite3_sleep(1);
+        code = run("PRAGMA journal_mode=WAL");
+    }
+    return code;
 }
 
 int CipherDatabase::checkVersion(int version, const Upgrade& upgrade) {
@@ -159,7 +182,8 @@ int CipherDatabase::updateBatch(const QString& sql) {
 }
 
 int CipherDatabase::begin() {
-    return run("BEGIN");
+    // At once for writing: a read that turns into a write can't wait for another process.
+    return run("BEGIN IMMEDIATE");
 }
 
 int CipherDatabase::commit() {

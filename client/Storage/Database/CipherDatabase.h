@@ -63,6 +63,9 @@ public:
     [[nodiscard]] int begin();
     [[nodiscard]] int commit(); // rolls back what could not be committed
     void rollback();
+    // False for a database in memory, and for a file that had to be opened for this
+    // connection alone.
+    bool isShared() const { return shared; }
     // False also after an error that made the engine roll back by itself.
     bool inTransaction() const;
 
@@ -77,12 +80,15 @@ public:
 
 private:
     friend class CipherStatement;
-    explicit CipherDatabase(sqlite3* handle) : handle(handle) {}
-    int setUp(int version, const QString& key, const Upgrade& upgrade, bool inMemory);
+    CipherDatabase(const QString& path, bool shared);
+    int setUp(int version, const QString& key, const Upgrade& upgrade);
     int checkVersion(int version, const Upgrade& upgrade);
+    int useLog();
     int run(const char* sql);
 
-    sqlite3* handle;
+    sqlite3* handle = nullptr;
+    const bool isInMemory;
+    const bool shared;
     QHash<QString, sqlite3_stmt*> idleStatements;
     qint64 changes = 0;
 };

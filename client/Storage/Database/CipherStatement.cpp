@@ -9,7 +9,8 @@ constexpr int keptStatements = 64;
 
 int bindText(sqlite3_stmt* statement, int position, const QString& text) {
     const QByteArray utf8 = text.toUtf8();
-    return sqlite3_bind_text(statement, position, utf8.constData(), int(utf8.size()), SQLITE_TRANSIENT);
+    return sqlite3_bind_text64(statement, position, utf8.constData(), utf8.size(), SQLITE_TRANSIENT,
+                               SQLITE_UTF8);
 }
 
 int bindValue(sqlite3_stmt* statement, int position, const QVariant& value) {

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-using namespace Qt::StringLiterals;
-
 namespace {
 constexpr size_t maxConnections = 4;
 }
@@ -23,7 +21,7 @@ DBConnection* DBConnectionPool::idleReader() {
     for (const auto& connection : connections)
         if (connection->isIdle)
             return connection.get();
-    if (connections.size() == maxConnections || path.compare(":memory:"_L1, Qt::CaseInsensitive) == 0)
+    if (connections.size() == maxConnections || !writer()->database->isShared())
         return nullptr;
     std::optional<LQError> error;
     auto database = CipherDatabase::open(path, version, key, {}, error);

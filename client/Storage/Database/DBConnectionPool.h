@@ -13,7 +13,8 @@ struct DBConnection {
 
 // The connections to one database. The first is there from the start and does
 // all writing; reads that run at the same time get further ones, up to three. A
-// database in memory has only the first. Not locked: its scheduler sees to that.
+// database that can't be shared has only the first. Not locked: its scheduler sees
+// to that.
 class DBConnectionPool {
 public:
     static std::unique_ptr<DBConnectionPool> open(const QString& path, int version, const QString& key,

@@ -35,16 +35,18 @@ UlvoDBExecResult DBOperationScheduler::execute(OperationPointer operation) {
     operation->caller = std::this_thread::get_id();
     {
         const std::lock_guard lock(mutex);
-        if (pool->isHeldBy(std::this_thread::get_id())) {
-            Q_ASSERT_X(false, "UlvoDB",
-                       "close the result set before the next call: this one could wait for ever");
-            qWarning() << "UlvoDB: a call by a thread with an open result set was refused:" << operation->sql;
-            return {.error = databaseError(SQLITE_MISUSE, u"this thread has an open result set"_s)};
+        if (couldWaitForEver()) {
+            Q_ASSERT_X(false, "UlvoDB", "a call with an open result set, or by a callback");
+            qWarning() << "UlvoDB: refused, since it could wait for ever:" << operation->sql;
+            return {.error = databaseError(SQLITE_MISUSE, u"the call could wait for ever"_s)};
         }
         pending.push_back(operation);
         startPending();
     }
-    operation->turn.acquire();
+    if (!operation->turn.try_acquire()) {
+        const platform::LentPlace lent;
+        operation->turn.acquire();
+    }
     if (operation->connection) // else it has run in another one's transaction
         run(operation);
     return std::move(operation->result);
@@ -59,6 +61,13 @@ void DBOperationScheduler::enqueue(OperationPointer operation) {
     const std::lock_guard lock(mutex);
     pending.push_back(std::move(operation));
     startPending();
+}
+
+bool DBOperationScheduler::couldWaitForEver() {
+    // Writes wait for result sets: for this thread's own, or, in a callback, for
+    // one that is on its way to a later callback.
+    const auto thread = std::this_thread::get_id();
+    return callbackThread == thread || pool->isHeldBy(thread);
 }
 
 void DBOperationScheduler::startPending() {
@@ -129,7 +138,11 @@ void DBOperationScheduler::finish(DBConnection* connection) {
 
 void DBOperationScheduler::deliver(const OperationPointer& operation) {
     if (operation->callback)
-        callbackQueue.async([operation] { operation->callback(std::move(operation->result)); });
+        callbackQueue.async([self = shared_from_this(), operation] {
+            self->callbackThread = std::this_thread::get_id();
+            operation->callback(std::move(operation->result));
+            self->callbackThread = std::thread::id();
+        });
     else if (operation->caller != std::thread::id() && !operation->connection)
         operation->turn.release();
 }

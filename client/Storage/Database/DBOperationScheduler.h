@@ -51,7 +51,8 @@ private:
     using OperationPointer = std::shared_ptr<DBOperation>;
 
     bool isInTransaction() const { return transactionThread == std::this_thread::get_id(); }
-    void startPending(); // with the lock held
+    bool couldWaitForEver(); // what this thread asks for now; with the lock held
+    void startPending();     // with the lock held
     void start(const OperationPointer& operation);
 
     void run(const OperationPointer& operation);
@@ -73,6 +74,7 @@ private:
 
     std::atomic<std::thread::id> transactionThread;
     std::vector<std::weak_ptr<UlvoDBResultSet::Rows>> transactionRows; // what its queries gave out
+    std::atomic<std::thread::id> callbackThread;
 
     platform::SerialQueue callbackQueue;
 };

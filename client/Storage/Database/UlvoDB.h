@@ -6,8 +6,8 @@ class DBOperationScheduler;
 
 // What every call of a database answers.
 struct UlvoDBExecResult {
-    std::optional<LQError> error =
-        {};                         // domain "ulvovfs", with the codes of DatabaseErrorCode or the engine's
+    // Domain "ulvovfs", with the codes of DatabaseErrorCode or the engine's.
+    std::optional<LQError> error = {};
     UlvoDBResultSet resultSet = {}; // of a query that succeeded
     // Of an update that succeeded:
     qint64 changeCount = 0;
@@ -51,7 +51,9 @@ public:
     UlvoDBExecResult inTransaction(const TransactionBlock& block);
 
     // The same without waiting. Callbacks run one at a time, in the order in
-    // which the calls finished, off the calling thread.
+    // which the calls finished, off the calling thread. In a callback, use only
+    // these forms: the others would hold up the callbacks behind it, one of which
+    // may have the rows that they wait for.
     void execQuery(const QString& sql, const QVariantList& arguments, Callback callback);
     void execUpdate(const QString& sql, const QVariantList& arguments, Callback callback);
     void execBatchUpdate(const QString& sql, Callback callback);

@@ -10,8 +10,8 @@ namespace DirectoryTrim {
 enum Depth { AllLevels, OneLevel };
 
 void toAge(const QString& folder, qint64 seconds, Depth depth);
-void toBytes(const QString& folder, qint64 limit,
-             Depth depth); // oldest first, until less than the limit is left
+// Oldest first, until less than the limit is left.
+void toBytes(const QString& folder, qint64 limit, Depth depth);
 quint64 size(const QString& folder);
 
 } // namespace DirectoryTrim

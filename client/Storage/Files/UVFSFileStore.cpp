@@ -81,8 +81,13 @@ std::optional<QByteArray> UVFSFileStore::dataForKey(const UVFSKey& key, std::opt
 std::optional<LQError> UVFSFileStore::setData(const QByteArray& data, const UVFSKey& key, quint64 options) {
     const QString name = fileName(key);
     const QByteArray stored = options & UVFSEncrypted ? FileCipher::encipher(data, name) : data;
-    if (folder.isNull() || !UVFSCacheUtility::createPrivateDirectory(folder) ||
-        !writeFile(pathOf(name), stored))
+    if (folder.isNull() || !UVFSCacheUtility::createPrivateDirectory(folder))
+        return error(-3005, u"文件缓存存储失败"_s);
+    UlvoDB db = UVFSDatabaseManager::sharedManager().databaseForModule(module);
+    // After a crash between the two writes, the new file must not fail the old one's digest.
+    if (update(db, "update %1 set file_md5 = null where %2 and file_md5 is not null"_L1, {}, key).error)
+        return error(-3004, u"文件缓存索引存储失败"_s);
+    if (!writeFile(pathOf(name), stored))
         return error(-3005, u"文件缓存存储失败"_s);
 
     const QVariant digest = options & UVFSDigest ? QVariant(digestOf(stored)) : QVariant();
@@ -92,7 +97,7 @@ std::optional<LQError> UVFSFileStore::setData(const QByteArray& data, const UVFS
             .arg(table, keyColumns, u"?, "_s.repeated(keys.size()));
     const QVariantList row =
         keys + QVariantList{name, options, digest, stored.size(), QDateTime::currentMSecsSinceEpoch()};
-    if (UVFSDatabaseManager::sharedManager().databaseForModule(module).execUpdate(sql, row).error)
+    if (db.execUpdate(sql, row).error)
         return error(-3004, u"文件缓存索引存储失败"_s);
     return {};
 }

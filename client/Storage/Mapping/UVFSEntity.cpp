@@ -47,15 +47,28 @@ const UVFSProperty* UVFSEntity::property(const QString& wanted) const {
 
 UlvoDB UVFSEntity::database() const {
     UlvoDB db = UVFSDatabaseManager::sharedManager().databaseForModule(options.module);
+    if (!db.isOpen() || isPrepared(db))
+        return db;
+    // Whole or not at all: a new column whose default didn't reach the old rows would stay so.
+    bool complete = false;
+    const auto result = db.inTransaction([&](UlvoDB& open, bool& rollback) {
+        complete = prepareTable(open);
+        rollback = !complete;
+    });
+    if (result.error && result.error->code == DatabaseTransactionInProgress)
+        prepareTable(db); // goes with the caller's transaction if that is rolled back
     const std::lock_guard lock(mutex);
-    if (db.isOpen() && db != prepared) {
-        prepareTable(db);
+    if (complete && !result.error)
         prepared = db;
-    }
     return db;
 }
 
-void UVFSEntity::prepareTable(UlvoDB& db) const {
+bool UVFSEntity::isPrepared(const UlvoDB& db) const {
+    const std::lock_guard lock(mutex);
+    return db == prepared;
+}
+
+bool UVFSEntity::prepareTable(UlvoDB& db) const {
     db.execUpdate(u"CREATE TABLE IF NOT EXISTS %1 (Id INTEGER PRIMARY KEY AUTOINCREMENT)"_s.arg(name));
     QStringList columns;
     for (auto rows = db.execQuery(u"PRAGMA table_info(%1)"_s.arg(name)).resultSet; rows.next();)
@@ -63,13 +76,16 @@ void UVFSEntity::prepareTable(UlvoDB& db) const {
     for (const UVFSProperty& property : properties) {
         if (columns.contains(property.name))
             continue;
-        db.execUpdate(
-            u"ALTER TABLE %1 ADD COLUMN %2 %3"_s.arg(name, property.name, columnType(property.type)));
-        if (property.defaultValue.isValid())
-            db.execUpdate(u"UPDATE %1 SET %2 = ?"_s.arg(name, property.name),
-                          {UVFSValue::toColumn(property, property.defaultValue)});
+        const auto add =
+            u"ALTER TABLE %1 ADD COLUMN %2 %3"_s.arg(name, property.name, columnType(property.type));
+        const auto fill = u"UPDATE %1 SET %2 = ?"_s.arg(name, property.name);
+        if (db.execUpdate(add).error ||
+            (property.defaultValue.isValid() &&
+             db.execUpdate(fill, {UVFSValue::toColumn(property, property.defaultValue)}).error))
+            return false;
     }
     for (const UVFSIndex& index : options.indexes)
         db.execUpdate(u"CREATE INDEX IF NOT EXISTS idx_%1_%2 ON %1 (%2 %3)"_s.arg(name, index.property,
                                                                                   orderText(index.order)));
+    return true;
 }

@@ -53,7 +53,8 @@ public:
     UlvoDB database() const;
 
 private:
-    void prepareTable(UlvoDB& db) const;
+    bool isPrepared(const UlvoDB& db) const;
+    bool prepareTable(UlvoDB& db) const;
 
     mutable std::mutex mutex;
     mutable UlvoDB prepared;

@@ -4,8 +4,9 @@
 
 // Finds stored objects of one entity:
 //
-//     UVFSQuery(song).where(u"album.title = ? AND year IN (?)"_s, {title,
-//     years}).orderOn(u"Song.title"_s).fetch();
+//     UVFSQuery query(song);
+//     query.where(u"album.title = ? AND year IN (?)"_s, {title, years}).orderOn(u"Song.title"_s);
+//     for (const auto& found : query.fetch())
 //
 // Clauses are SQL. The name of a related object's property leads to that object's
 // columns; where both tables have a column, write the entity's name before it.

@@ -49,11 +49,9 @@ bool UVFSCacheManager::cacheExistForModule(const QString& module) {
 }
 
 void UVFSCacheManager::removeCacheForModule(const QString& module) {
-    const QString folder = UVFSCacheUtility::moduleCachePathForModule(module);
-    if (folder.isEmpty())
+    if (UVFSCacheUtility::moduleCachePathForModule(module).isEmpty())
         return;
-    UVFSDatabaseManager::sharedManager().removeDatabasesForModule(module);
-    QDir(folder).removeRecursively();
+    UVFSDatabaseManager::sharedManager().removeModule(module);
     const std::lock_guard lock(mutex);
     if (const auto cache = liveCache(module)) {
         cache->forgetMemory(); // last: a read that was on its way may have filled it

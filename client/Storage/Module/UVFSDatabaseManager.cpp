@@ -4,17 +4,13 @@
 
 #include "MachineIdentifier.h"
 
-#include <QFile>
-#include <QFileInfo>
-
-#include <filesystem>
+#include <QDir>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 constexpr int schemaVersion = 1;
-constexpr int notADatabase = 26; // what the engine says to a wrong key
 
 constexpr auto plainTables = R"(
 create table if not exists UVFS_KV_TABLE (key text, value blob, encrypt integer, size integer, time integer, extended_data blob, primary key(key));
@@ -22,8 +18,6 @@ create table if not exists UVFS_FIlE_INDEX_TABLE (key text, filename text, encry
 create table if not exists UVFS_LEVEL_FIlE_INDEX_TABLE (key text, extend_key text, filename text, encrypt integer, file_md5 text, size integer, time integer, extended_data blob, primary key(key, extend_key));)"_L1;
 constexpr auto encryptedTables =
     "create table if not exists UVFS_KV_TABLE (key text, value blob, primary key(key));"_L1;
-
-constexpr auto companions = {"", "-wal", "-shm"};
 
 // The engine gives its companion files the database's mode.
 void createPrivateFile(const QString& path) {
@@ -41,13 +35,19 @@ UlvoDB openDatabase(const QString& path, const QString& key, std::optional<LQErr
     return error ? UlvoDB() : db;
 }
 
-// Without its key a database can never be used again, and nothing could be
-// stored in its place. It is kept beside the new one, with its log.
+// Nothing can be stored in a damaged database, nor in one whose key is lost.
+bool isLost(const std::optional<LQError>& error) {
+    constexpr int damaged = 11;
+    constexpr int notADatabase = 26; // also what the engine says to a wrong key
+    return error && (error->code == damaged || error->code == notADatabase);
+}
+
+// A lost database is kept beside the new one, with its log.
 void setAside(const QString& path) {
-    for (const char* companion : companions) {
-        std::error_code ignored;
-        std::filesystem::rename((path + companion).toStdString(), (path + ".bad" + companion).toStdString(),
-                                ignored);
+    for (const char* companion : {"", "-wal", "-shm"}) {
+        const QString kept = path + ".bad" + companion;
+        QFile::remove(kept);
+        QFile::rename(path + companion, kept);
     }
 }
 
@@ -63,16 +63,12 @@ UlvoDB UVFSDatabaseManager::database(const QString& path, const QString& key) {
         return {};
     const std::lock_guard lock(mutex);
     UlvoDB& db = databases[path];
-    const bool isThere = QFile::exists(path);
-    if (db.isOpen() && isThere)
+    if (db.isOpen() && QFile::exists(path))
         return db;
     db = {};
-    if (!isThere) // a log without its database would be taken for the new one's
-        for (const char* companion : companions)
-            QFile::remove(path + companion);
     std::optional<LQError> error;
     db = openDatabase(path, key, error);
-    if (error && error->code == notADatabase && !key.isEmpty()) {
+    if (isLost(error)) {
         setAside(path);
         error.reset();
         db = openDatabase(path, key, error);
@@ -102,14 +98,10 @@ UlvoDB UVFSDatabaseManager::existingEncryptDatabaseForModule(const QString& modu
                : UlvoDB();
 }
 
-void UVFSDatabaseManager::removeDatabasesForModule(const QString& module) {
-    const std::lock_guard lock(mutex);
-    for (const QString& path : {UVFSCacheUtility::sqliteCachePathForModule(module),
-                                UVFSCacheUtility::encryptSqliteCachePathForModule(module)}) {
-        if (path.isEmpty())
-            continue;
-        databases.remove(path);
-        for (const char* companion : companions)
-            QFile::remove(path + companion);
-    }
+void UVFSDatabaseManager::removeModule(const QString& module) {
+    const std::lock_guard lock(mutex); // nobody opens a database in a folder that is half gone
+    databases.remove(UVFSCacheUtility::sqliteCachePathForModule(module));
+    databases.remove(UVFSCacheUtility::encryptSqliteCachePathForModule(module));
+    if (const QString folder = UVFSCacheUtility::moduleCachePathForModule(module); !folder.isEmpty())
+        QDir(folder).removeRecursively();
 }

@@ -18,8 +18,8 @@ public:
     UlvoDB existingDatabaseForModule(const QString& module);
     UlvoDB existingEncryptDatabaseForModule(const QString& module);
 
-    // Deletes the files. Who still holds a database writes to nowhere.
-    void removeDatabasesForModule(const QString& module);
+    // Deletes the module's folder. Who still holds a database writes to nowhere.
+    void removeModule(const QString& module);
 
 private:
     UlvoDB database(const QString& path, const QString& key);

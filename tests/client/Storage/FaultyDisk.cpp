@@ -16,6 +16,7 @@ namespace {
 
 sqlite3_vfs* disk;
 int (*writeToDisk)(sqlite3_file*, const void*, int, sqlite3_int64);
+int (*mapOnDisk)(sqlite3_file*, int, int, int, void volatile**);
 
 std::atomic<int> written;
 std::atomic<int> fullAt = -1;
@@ -36,6 +37,10 @@ int write(sqlite3_file* file, const void* data, int size, sqlite3_int64 offset) 
     return writeToDisk(file, data, size, offset);
 }
 
+int mapShared(sqlite3_file* file, int region, int size, int extend, void volatile** memory) {
+    return fullAt >= 0 ? SQLITE_IOERR_SHMSIZE : mapOnDisk(file, region, size, extend, memory);
+}
+
 int open(sqlite3_vfs*, const char* path, sqlite3_file* file, int flags, int* outFlags) {
     const int code = disk->xOpen(disk, path, file, flags, outFlags);
     if (code != SQLITE_OK || !file->pMethods)
@@ -45,9 +50,12 @@ int open(sqlite3_vfs*, const char* path, sqlite3_file* file, int flags, int* out
     if (isNew) {
         writeToDisk = file->pMethods->xWrite;
         entry->second.xWrite = write;
-        entry->second.xSync = [](sqlite3_file*, int) {
-            return SQLITE_OK;
-        }; // processes die here, never the machine
+        if (file->pMethods->xShmMap) {
+            mapOnDisk = file->pMethods->xShmMap;
+            entry->second.xShmMap = mapShared;
+        }
+        // Processes die here, never the machine.
+        entry->second.xSync = [](sqlite3_file*, int) { return SQLITE_OK; };
     }
     file->pMethods = &entry->second;
     return code;

@@ -6,6 +6,7 @@
 #include "Module/UVFSCache.h"
 #include "Module/UVFSCacheUtility.h"
 
+#include "FaultyDisk.h"
 #include "TestHome.h"
 
 #include <gmock/gmock.h>
@@ -80,6 +81,24 @@ TEST(UVFSFileStoreTest, NoticesChangedAndMissingFiles) {
         EXPECT_EQ(store.totalCount(), 0u);
         EXPECT_FALSE(QFile::exists(path));
     }
+}
+
+TEST(UVFSFileStoreTest, KilledWriteLeavesTheOldOrTheNewFile) {
+    const auto write = [](const QByteArray& data) {
+        EXPECT_FALSE(UVFSFileStore(u"killed"_s, UVFSFileStore::Files).setData(data, u"abc"_s, UVFSDigest));
+    };
+    FaultyDisk::runInProcesses(1, [&](int) { write("old"); });
+    int kills = 0;
+    while (FaultyDisk::runAndKill(kills, [&] { write("new"); })) {
+        ++kills;
+        FaultyDisk::runInProcesses(1, [&](int) {
+            std::optional<LQError> error;
+            EXPECT_THAT(UVFSFileStore(u"killed"_s, UVFSFileStore::Files).dataForKey(u"abc"_s, error),
+                        testing::AnyOf("old", "new"));
+            write("old");
+        });
+    }
+    EXPECT_GT(kills, 1);
 }
 
 TEST(UVFSFileStoreTest, LevelFilesAreFoundByBothKeys) {

@@ -9,6 +9,8 @@
 
 #include <QDateTime>
 
+#include <future>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -118,6 +120,20 @@ TEST_F(MappingTest, WidensTables) {
     auto rows = db.execQuery(u"SELECT * FROM Wide"_s).resultSet;
     ASSERT_TRUE(rows.next());
     EXPECT_EQ(rows.resultDictionary(), (QVariantMap{{u"Id"_s, 1}, {u"old"_s, u"kept"_s}, {u"fresh"_s, 8}}));
+}
+
+TEST_F(MappingTest, TableOfARolledBackTransactionIsMadeAgain) {
+    const UVFSEntity late(u"Late"_s, {{u"title"_s}}, {.module = u"mapping"_s});
+    std::future<void> other;
+    song.database().inTransaction([&](UlvoDB&, bool& rollback) {
+        other = std::async(std::launch::async, [&] { late.database(); }); // waits for the end of this one
+        EXPECT_EQ(other.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+        EXPECT_TRUE(make(late, u"lost"_s)->save());
+        rollback = true;
+    });
+    other.wait();
+    EXPECT_TRUE(make(late, u"kept"_s)->save());
+    EXPECT_EQ(UVFSQuery(late).count(), 1);
 }
 
 TEST_F(MappingTest, CopiesTablesOfAnotherFile) {

@@ -120,6 +120,34 @@ TEST(LQStorageTest, StoreUnderALostKeyGivesWayToANewOne) {
     EXPECT_TRUE(QFileInfo::exists(path + ".bad"));
 }
 
+TEST(LQStorageTest, DamagedStoreGivesWayToANewOne) {
+    const QString plain = UVFSCacheUtility::sqliteCachePathForModule(u"damaged"_s);
+    const QString encrypted = UVFSCacheUtility::encryptSqliteCachePathForModule(u"damaged"_s);
+    QDir().mkpath(QFileInfo(plain).path());
+    EXPECT_FALSE(UlvoDB(plain, 1).execUpdate(u"create table t(x)"_s).error);
+    for (const QString& path : {plain, encrypted}) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+        file.seek(100); // behind the plain one's header
+        file.write(QByteArray(1000, 'x'));
+    }
+    LQStorage::securityStorageForName(u"damaged"_s).setObject(1, u"key"_s);
+    UVFSCacheManager::sharedManager().cacheForModule(u"damaged"_s)->forgetMemory();
+    EXPECT_EQ(LQStorage::securityStorageForName(u"damaged"_s).objectForKey(u"key"_s), 1);
+    EXPECT_TRUE(QFileInfo::exists(plain + ".bad"));
+    EXPECT_TRUE(QFileInfo::exists(encrypted + ".bad"));
+}
+
+TEST(UVFSCacheTest, DeletedDatabaseLeavesNothingToTheNewOne) {
+    UVFSCache cache(u"deleted"_s);
+    cache.sqliteCache().setObject(1, u"old"_s, 0);
+    ASSERT_TRUE(QFile::remove(UVFSCacheUtility::sqliteCachePathForModule(u"deleted"_s))); // not its log
+    cache.sqliteCache().setObject(2, u"new"_s, 0);
+    cache.forgetMemory();
+    EXPECT_FALSE(cache.sqliteCache().objectForKey(u"old"_s).isValid());
+    EXPECT_EQ(cache.sqliteCache().objectForKey(u"new"_s), 2);
+}
+
 TEST(UVFSCacheTest, EvictedModuleStaysOne) {
     auto& manager = UVFSCacheManager::sharedManager();
     const auto first = manager.cacheForModule(u"A"_s);

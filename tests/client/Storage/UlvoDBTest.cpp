@@ -3,6 +3,8 @@
 #include "Database/CipherDatabase.h"
 #include "Database/UlvoDB.h"
 
+#include "SerialQueue.h"
+
 #include <gmock/gmock.h>
 #include <sqlite3.h>
 
@@ -198,7 +200,6 @@ TEST_F(UlvoDBTest, TransactionBelongsToItsThread) {
 
 TEST_F(UlvoDBTest, ReadersRunSideBySide) {
     UlvoDB db(path, 1);
-    QFile::remove(folder.filePath("old.sqlite"));
     EXPECT_EQ(codeOf(UlvoDB(folder.filePath("old.sqlite"), 1)
                          .execBatchUpdate("CREATE TABLE song(x);INSERT INTO song VALUES(5)")),
               0);
@@ -244,6 +245,36 @@ TEST_F(UlvoDBTest, FullDiskIsNoSuccess) {
     }
 }
 
+TEST_F(UlvoDBTest, FullDiskStillGivesWhatItHolds) {
+    for (const QString& key : {u""_s, u"a key of some length"_s}) {
+        QFile::remove(path);
+        EXPECT_EQ(codeOf(UlvoDB(path, 1, key).execBatchUpdate("CREATE TABLE t(x);INSERT INTO t VALUES(5)")),
+                  0);
+        FaultyDisk::fillUpAfter(0);
+        UlvoDB db(path, 1, key);
+        EXPECT_EQ(number(db, "SELECT x FROM t"), 5);
+        EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO t VALUES(6)")), SQLITE_FULL);
+        FaultyDisk::empty();
+        EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO t VALUES(6)")), 0);
+        auto rows = db.execQuery("SELECT x FROM t").resultSet;
+        auto second = std::async(std::launch::async, [&] { return number(db, "SELECT count(*) FROM t"); });
+        rows.close();
+        EXPECT_EQ(second.get(), 2);
+    }
+}
+
+TEST_F(UlvoDBTest, ProcessesOpenANewFileAtOnce) {
+    for (int round = 0; round < 20; ++round) {
+        const QString file = folder.filePath(QString::number(round));
+        FaultyDisk::runInProcesses(6, [&](int process) {
+            UlvoDB db(file, 1);
+            EXPECT_EQ(codeOf(db.execBatchUpdate("CREATE TABLE IF NOT EXISTS t(x)")), 0);
+            EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO t VALUES(?)", {process})), 0);
+        });
+        EXPECT_EQ(number(UlvoDB(file, 1), "SELECT count(*) FROM t"), 6);
+    }
+}
+
 TEST_F(UlvoDBTest, NewFileIsNotTakenForADeletedOne) {
     UlvoDB old(path, 1);
     old.execUpdate("CREATE TABLE t(x)");
@@ -257,6 +288,38 @@ TEST_F(UlvoDBTest, NewFileIsNotTakenForADeletedOne) {
     }
     EXPECT_EQ(number(UlvoDB(path, 1), "SELECT x FROM t"), 1);
 }
+
+TEST_F(UlvoDBTest, WorkersThatWaitLeaveRoomForOthers) {
+    UlvoDB db(path, 1);
+    db.execUpdate("CREATE TABLE t(x)");
+    constexpr int tasks = 200; // more than there are workers
+    std::counting_semaphore<tasks> done(0);
+    for (int i = 0; i < tasks; ++i)
+        platform::runInBackground([&] {
+            db.execUpdate("INSERT INTO t VALUES(1)", {}, {});
+            db.execUpdate("INSERT INTO t VALUES(2)");
+            done.release();
+        });
+    for (int i = 0; i < tasks; ++i)
+        done.acquire();
+    EXPECT_EQ(number(db, "SELECT count(*) FROM t"), 2 * tasks);
+}
+
+#ifdef NDEBUG
+TEST_F(UlvoDBTest, CallbackMustNotWait) {
+    UlvoDB db(path, 1);
+    db.execUpdate("CREATE TABLE t(x)");
+    std::promise<qint64> waiting;
+    std::promise<qint64> queued;
+    db.execQuery("SELECT 1", {}, [&](const UlvoDBExecResult&) {
+        waiting.set_value(codeOf(db.execUpdate("INSERT INTO t VALUES(1)")));
+        db.execUpdate("INSERT INTO t VALUES(1)", {},
+                      [&](const UlvoDBExecResult& result) { queued.set_value(codeOf(result)); });
+    });
+    EXPECT_EQ(waiting.get_future().get(), SQLITE_MISUSE);
+    EXPECT_EQ(queued.get_future().get(), 0);
+}
+#endif
 
 TEST_F(UlvoDBTest, ManyThreadsLoseNothing) {
     UlvoDB db(path, 1, u"a key of some length"_s);

@@ -1,0 +1,37 @@
+#include "SampleFiles.h"
+
+#include "tonvale/KWMediaPlayerProxy.h"
+
+#include <future>
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace tonvale;
+
+struct FirstEvent : KWMediaPlayerEventChangedProtocol {
+    void mediaPlayerEventChanged(const KWMsgObject& event) override {
+        if (!std::exchange(told, true))
+            message.set_value(event.iMsg);
+    }
+    std::promise<int32_t> message;
+    bool told = false;
+};
+
+TEST(LateMedia, EveryDecoderIsFoundWhenTheFirstSongsAreOpened) {
+    struct Case {
+        const char* name;
+        const char* arguments;
+    };
+    for (const Case& c : {Case{"song.wav", ""}, Case{"song.mp3", ""}, Case{"song.flac", ""},
+                          Case{"aac.m4a", "-c:a aac"}, Case{"alac.m4a", "-c:a alac"},
+                          Case{"song.dts", "-c:a dca -strict -2"}, Case{"song.wma", "-c:a wmav2"}}) {
+        const auto event = std::make_shared<FirstEvent>();
+        KWMediaPlayerProxy player;
+        player.setPlayerDelegate(event);
+        player.playWithUrl(test::soundFile(c.name, c.arguments, 1), 1);
+        EXPECT_EQ(event->message.get_future().get(), player_message::prepared) << c.name;
+    }
+}
+
+} // namespace
