@@ -37,6 +37,11 @@ DevelopmentService::DevelopmentService(int port) {
     m_server.new_task_queue = [] { return new httplib::ThreadPool(32); }; // pages keep connections open
     m_server.set_keep_alive_timeout(1);                                   // so that stop() is quick
     m_server.set_tcp_nodelay(true);                                       // or every small answer waits 40 ms
+    // By itself the library shares its port with whoever comes second.
+    m_server.set_socket_options([](socket_t socket) {
+        const int yes = 1;
+        setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+    });
     m_server.set_pre_routing_handler([this](const httplib::Request& request, httplib::Response& response) {
         {
             const std::lock_guard lock(m_mutex);

@@ -18,11 +18,14 @@ MainMenu::MainMenu(std::vector<Item> menuItems, QWidget* window)
 void MainMenu::popUp(const QPoint& globalPosition) const {
     LQMenu menu;
     for (const Item& item : items) {
-        if (!item.title)
+        if (!item.title) {
             menu.addSeparator();
-        else
-            menu.addAction(LQSystemMenuView::itemWithTitle(
-                item.title(), {}, &menu, [run = item.run] { run(QStringLiteral("mainmenu")); }));
+            continue;
+        }
+        auto* const action = LQSystemMenuView::itemWithTitle(
+            item.title(), {}, &menu, [run = item.run] { run(QStringLiteral("mainmenu")); });
+        static_cast<LQSystemMenuView*>(action->defaultWidget())->setKeys(item.keys);
+        menu.addAction(action);
     }
     menu.exec(globalPosition);
 }

@@ -23,10 +23,8 @@ PlayBarBinding::PlayBarBinding(PlayBar& bar, RemoteCommands& remote, QObject* pa
         Neighbours::all().player->seek(ratio);
         update();
     });
-    connect(&bar, &PlayBar::volumeChanged, this, [this](double volume) {
-        Neighbours::all().player->setVolume(volume);
-        this->remote.showPlayer();
-    });
+    connect(&bar, &PlayBar::volumeChanged, this,
+            [](double volume) { Neighbours::all().player->setVolume(volume); });
     const auto run = [](const char* command) {
         return [command] { LQShell::sharedInstance().exec(QString::fromLatin1(command)); };
     };
@@ -35,6 +33,11 @@ PlayBarBinding::PlayBarBinding(PlayBar& bar, RemoteCommands& remote, QObject* pa
     for (const QString& change : {LQPlayItemChangedNotification, LQPlayerStatusChangedNotification})
         platform::NotificationCenter::defaultCenter().addObserver(this, change,
                                                                   [this](const auto&) { update(); });
+    platform::NotificationCenter::defaultCenter().addObserver(
+        this, LQPlayerVolumeChangedNotification, [this](const auto&) {
+            this->bar.showVolume(Neighbours::all().player->volume());
+            this->remote.showPlayer();
+        });
     update();
 }
 

@@ -35,10 +35,7 @@ RemoteCommands::RemoteCommands(QObject* parent) : QObject(parent) {
     connect(&m_remote, &MediaRemote::play, this, &RemoteCommands::play);
     connect(&m_remote, &MediaRemote::pause, this, &RemoteCommands::pause);
     connect(&m_remote, &MediaRemote::changePosition, this, &RemoteCommands::changePosition);
-    connect(&m_remote, &MediaRemote::changeVolume, this, [this](double volume) {
-        player().setVolume(volume);
-        m_remote.setVolume(player().volume());
-    });
+    connect(&m_remote, &MediaRemote::changeVolume, this, [](double volume) { player().setVolume(volume); });
 }
 
 void RemoteCommands::play() {

@@ -12,7 +12,7 @@ public:
     explicit RemoteCommands(QObject* parent = nullptr);
 
     platform::MediaRemote& remote() { return m_remote; }
-    // What plays now; at each change of the song, the state or the position.
+    // What plays now; at each change of the song, the state, the position or the volume.
     void showPlayer();
 
 private:

@@ -22,6 +22,7 @@ inline const QString LQUserCollectDidChangeNotification =
     QStringLiteral("LQUserCollectDidChangeNotification");
 inline const QString LQPlayItemChangedNotification = QStringLiteral("LQPlayItemChangedNotification");
 inline const QString LQPlayerStatusChangedNotification = QStringLiteral("LQPlayerStatusChangedNotification");
+inline const QString LQPlayerVolumeChangedNotification = QStringLiteral("LQPlayerVolumeChangedNotification");
 inline const QString LQSongDownloadCountNotification = QStringLiteral("LQSongDownloadCountNotification");
 
 class AccountNeighbour {
@@ -56,7 +57,7 @@ public:
     virtual double position() const { return 0; } // seconds
     virtual double duration() const { return 0; } // seconds; 0: not known
     virtual double volume() const { return 1; }
-    virtual void setVolume(double) {}
+    virtual void setVolume(double) {} // announced
 };
 
 // The player's views. Each is made anew and belongs to the caller; null: there is none yet.

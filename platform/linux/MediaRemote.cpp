@@ -117,8 +117,9 @@ public:
         if (!d.song)
             return {{QStringLiteral("mpris:trackid"), QVariant::fromValue(QDBusObjectPath(noTrack))}};
         QVariantMap fields{{QStringLiteral("mpris:trackid"), QVariant::fromValue(trackPath(*d.song))},
-                           {QStringLiteral("xesam:title"), d.song->title},
-                           {QStringLiteral("xesam:artist"), QStringList(d.song->artist)}};
+                           {QStringLiteral("xesam:title"), d.song->title}};
+        if (!d.song->artist.isEmpty())
+            fields[QStringLiteral("xesam:artist")] = QStringList(d.song->artist);
         if (!d.song->album.isEmpty())
             fields[QStringLiteral("xesam:album")] = d.song->album;
         if (!d.song->cover.isEmpty())

@@ -58,3 +58,7 @@ TEST_F(Service, FailsWhenAskedTo) {
     EXPECT_EQ(received, 5000);
     EXPECT_EQ(service.requests("/audio/1001").size(), 2);
 }
+
+TEST_F(Service, KeepsItsPortToItself) {
+    EXPECT_THROW(service::DevelopmentService(service.port()), std::runtime_error);
+}

@@ -13,6 +13,7 @@ namespace {
 
 constexpr int buttonSide = 24;
 constexpr int avatarSide = 32;
+constexpr int loginWidth = 80;
 constexpr int mostNicknameWidth = 120;
 
 // The picture of a user without one.
@@ -50,6 +51,14 @@ LQNavigationVC::LQNavigationVC(QWidget* searchField, QWidget* parent)
     nicknameButton->setImagePosition(LQButton::ImageLeft);
     nicknameButton->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     connect(nicknameButton, &LQButton::clicked, this, [this] { emit userTapped(nicknameButton); });
+
+    // As they stand; by itself the order is that of their making.
+    QWidget* before = refreshBtn;
+    for (QWidget* const next :
+         std::initializer_list<QWidget*>{searchInput, loginBtn, nicknameButton, settingBtn, miniModeBtn}) {
+        setTabOrder(before, next);
+        before = next;
+    }
 
     updateNavigationStatus(false, false);
     updateViewWithUser({}, {});
@@ -101,7 +110,7 @@ void LQNavigationVC::layOut() {
     int right = place(goBackBtn, 24, buttonSide, buttonSide);
     right = place(goForwardBtn, right, buttonSide, buttonSide);
     right = place(refreshBtn, right + 18, buttonSide, buttonSide);
-    place(searchInput, right + 16, 264, 32);
+    const int searchLeft = right + 16;
 
     int left = width() - 25 - buttonSide;
     place(miniModeBtn, left, buttonSide, buttonSide);
@@ -110,11 +119,14 @@ void LQNavigationVC::layOut() {
     left -= 16 + 1;
     place(separator, left, 1, 16);
     left -= 16;
-    place(loginBtn, left - 80, 80, buttonSide);
+    place(loginBtn, left - loginWidth, loginWidth, buttonSide);
     const int nameWidth = std::min(mostNicknameWidth, nicknameButton->sizeHint().width());
-    place(nicknameButton, left - nameWidth - 10 - avatarSide, nameWidth + 10 + avatarSide, avatarSide);
-    place(avatarImageView, left - nameWidth - 10 - avatarSide, avatarSide, avatarSide);
+    const int userLeft = left - nameWidth - 10 - avatarSide;
+    place(nicknameButton, userLeft, nameWidth + 10 + avatarSide, avatarSide);
+    place(avatarImageView, userLeft, avatarSide, avatarSide);
     avatarImageView->raise();
+    const int searchRight = (loginBtn->isHidden() ? userLeft : left - loginWidth) - 16;
+    place(searchInput, searchLeft, std::clamp(searchRight - searchLeft, 0, 264), 32);
 }
 
 void LQNavigationVC::resizeEvent(QResizeEvent* event) {

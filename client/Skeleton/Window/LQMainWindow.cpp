@@ -1,6 +1,7 @@
 #include "LQMainWindow.h"
 
 #include "LQDragDropView.h"
+#include "LQNavigationVC.h"
 #include "Style/LQStyle.h"
 #include "View/Base/LQView.h"
 #include "View/Window/LQWindow.h"
@@ -47,8 +48,10 @@ LQMainWindow::LQMainWindow() : dropView(new LQDragDropView(this)), edge(new Wind
     setWindowTitle(QGuiApplication::applicationDisplayName());
     setWindowFlags(Qt::Window | Qt::FramelessWindowHint);
     setAcceptDrops(true);
-    setMinimumSize(leastSize);
-    resize(firstSize.boundedTo(screen()->availableSize()).expandedTo(leastSize));
+    // On a small or much enlarged screen the play bar has to stay within reach.
+    const QSize room = screen()->availableSize();
+    setMinimumSize(leastSize.boundedTo(room));
+    resize(firstSize.boundedTo(room));
     // Where pages are drawn by OpenGL, a window that gets its first page later
     // would vanish for a moment: Qt then replaces it by one that they can be drawn
     // in. With this child it is one from the start.
@@ -130,7 +133,8 @@ void LQMainWindow::mouseReleaseEvent(QMouseEvent*) {
 }
 
 void LQMainWindow::mouseDoubleClickEvent(QMouseEvent* event) {
-    if (isHandle(event) && !isFullScreen())
+    const bool onTitle = event->position().y() < LQNavigationVC::barHeight;
+    if (onTitle && isHandle(event) && !isFullScreen())
         setWindowState(windowState() ^ Qt::WindowMaximized);
 }
 

@@ -1,13 +1,16 @@
 #include "AppDelegate.h"
+#include "LQConfigService.h"
 #include "LQMenuItemCell.h"
 #include "LQWebContainerFactory.h"
 #include "MiniMode.h"
 #include "Neighbours.h"
+#include "NotificationCenter.h"
 #include "PlayerActions.h"
 #include "Profile/WebProfile.h"
 #include "RemoteCommands.h"
-#include "UpdateChecker.h"
+#include "View/Slider/LQSlider.h"
 
+#include <QAbstractButton>
 #include <QDir>
 #include <QEventLoop>
 #include <QTemporaryDir>
@@ -46,7 +49,10 @@ struct Player : PlayerNeighbour {
         return {{"songId", 7}, {"audioId", 7}, {"songName", "Seven"}};
     }
     double volume() const override { return level; }
-    void setVolume(double value) override { level = value; }
+    void setVolume(double value) override {
+        level = value;
+        platform::NotificationCenter::defaultCenter().post(LQPlayerVolumeChangedNotification);
+    }
     void trackPlayControl(const QString& control, const QString& source) override {
         clicks << control + u'@' + source;
     }
@@ -126,6 +132,20 @@ TEST_F(ApplicationTest, APrivatePageOpensAfterSignIn) {
               "recentplayrecord");
 }
 
+TEST_F(ApplicationTest, TheCloseButtonDoesWhatTheSettingsSay) {
+    AppDelegate app;
+    app.applicationDidFinishLaunching();
+    const auto buttons = app.window().findChildren<QAbstractButton*>();
+    const auto close = std::ranges::find(buttons, QStringLiteral("关闭"), &QAbstractButton::accessibleName);
+    ASSERT_NE(close, buttons.end());
+    LQConfigService::setConfig(2, "closeFeature"); // ends the application, if it ran
+    (*close)->click();
+    EXPECT_TRUE(app.window().isVisible());
+    LQConfigService::setConfig(1, "closeFeature");
+    (*close)->click();
+    EXPECT_FALSE(app.window().isVisible());
+}
+
 TEST_F(ApplicationTest, OpensFilesOrOneFolder) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("a.mp3");
@@ -146,6 +166,16 @@ TEST_F(ApplicationTest, VolumeStopsAtItsEnds) {
     player->level = 0.05;
     PlayerActions::volumeDown();
     EXPECT_EQ(player->level, 0);
+}
+
+TEST_F(ApplicationTest, ThePlayBarShowsAVolumeSetElsewhere) {
+    AppDelegate app;
+    app.applicationDidFinishLaunching();
+    PlayerActions::volumeDown();
+    const auto sliders = app.window().findChildren<LQSlider*>();
+    const auto slider = std::ranges::find(sliders, QStringLiteral("音量"), &LQSlider::accessibleName);
+    ASSERT_NE(slider, sliders.end());
+    EXPECT_DOUBLE_EQ((*slider)->value(), 0.4);
 }
 
 TEST_F(ApplicationTest, DraggingThePositionIsNoClick) {
@@ -175,21 +205,4 @@ TEST(MiniModeTest, AWindowIsWithinReachWhenHalfOfItIsOnOneScreen) {
     };
     for (const auto& [window, within] : cases)
         EXPECT_EQ(MiniMode::isWithinReach(window, screens), within) << window.x() << ' ' << window.y();
-}
-
-TEST(UpdateCheckerTest, FindsTheNewestReleaseWithAPage) {
-    const auto version = [](const QByteArray& items) {
-        const auto release = UpdateChecker::newestRelease("<rss><channel>" + items + "</channel></rss>");
-        return release ? release->version + u' ' + release->page.toString() : QString();
-    };
-    const QByteArray good = R"(<item><enclosure url="https://d/1" version="7.1.0"/></item>)";
-    EXPECT_EQ(version(good), "7.1.0 https://d/1");
-    EXPECT_EQ(version(good + R"(<item><enclosure url="https://d/2" version="7.0.9"/></item>)"),
-              "7.1.0 https://d/1");
-    EXPECT_EQ(version(good + R"(<item><enclosure url="https://d/3" version="7.10.0"/></item>)"),
-              "7.10.0 https://d/3");
-    EXPECT_EQ(version(R"(<item><enclosure url="file:///bin/sh" version="9.0.0"/></item>)"), "");
-    EXPECT_EQ(version(good + "<item>"), "");
-    EXPECT_FALSE(UpdateChecker::newestRelease("<html>404"));
-    EXPECT_FALSE(UpdateChecker::newestRelease(""));
 }

@@ -309,4 +309,10 @@ TEST_F(WindowTest, ADraggedViewStaysInsideItsParent) {
     EXPECT_EQ(view.pos(), QPoint(main.width() - 100, main.height() - 50));
 }
 
+// Nothing here can fail; the program crashed at its end when one of them didn't go in time.
+TEST_F(WindowTest, PanelsMayStandWhenTheApplicationEnds) {
+    LQToast::show("再见", 60);
+    LQProgressHUD::hudWithImage({}, "正在迁移")->showAnimated(false);
+}
+
 } // namespace

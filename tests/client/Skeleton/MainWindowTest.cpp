@@ -13,6 +13,7 @@
 #include <QEventLoop>
 #include <QLineEdit>
 #include <QSignalSpy>
+#include <QTest>
 #include <QTimer>
 #include <gtest/gtest.h>
 
@@ -104,6 +105,27 @@ TEST_F(MainWindowTest, TheImmersivePlayerNeedsASong) {
     wait(350ms);
     container->showOrHiddenImmersivePlayerVC();
     EXPECT_FALSE(container->immersivePlayerPresented());
+}
+
+TEST_F(MainWindowTest, ADoubleClickEnlargesTheWindowOnlyAtItsTop) {
+    QTest::mouseDClick(&window, Qt::LeftButton, {}, {100, 500}); // below the sidebar's rows
+    EXPECT_FALSE(window.isMaximized());
+    QTest::mouseDClick(&window, Qt::LeftButton, {}, {600, 10});
+    EXPECT_TRUE(window.isMaximized());
+}
+
+TEST_F(MainWindowTest, TheKeyboardFollowsTheNavigationBar) {
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    navigation->findChild<QLineEdit*>()->setFocus();
+    QStringList names;
+    for (int i = 0; i < 3; ++i) {
+        QTest::keyClick(window.focusWidget(), Qt::Key_Tab);
+        const auto* const button = qobject_cast<QAbstractButton*>(window.focusWidget());
+        ASSERT_TRUE(button);
+        names << button->text() + button->accessibleName();
+    }
+    EXPECT_EQ(names, QStringList({"登录Pelora", "打开设置页面", "切换到最小化模式"}));
 }
 
 TEST_F(MainWindowTest, ARowAsksForItsPage) {

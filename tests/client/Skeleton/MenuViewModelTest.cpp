@@ -70,7 +70,7 @@ struct MenuViewModelTest : Test {
     }
     void change(const QString& action, const QString& id, const QString& title = {}) {
         post(LQUserCollectDidChangeNotification,
-            {{"id", id}, {"type", "collect"}, {"action", action}, {"title", title}, {"logo", ""}});
+             {{"id", id}, {"type", "collect"}, {"action", action}, {"title", title}, {"logo", ""}});
     }
 };
 

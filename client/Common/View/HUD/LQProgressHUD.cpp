@@ -81,7 +81,8 @@ QPointer<LQProgressHUD> LQProgressHUD::hudWithImage(const QString& image, const 
     return new LQProgressHUD(image, text); // ends in remove(), at the latest with the application
 }
 
-LQProgressHUD::LQProgressHUD(const QString& image, const QString& text) : QObject(qApp) {
+LQProgressHUD::LQProgressHUD(const QString& image, const QString& text)
+    : QObject(LQWindow::ownerUntilTheEnd()) {
     window.setShowsBlurBackground(false);
     window.setMovableByBackground(false);
     window.setContentView(new HUDView(image, text));

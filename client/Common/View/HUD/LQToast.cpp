@@ -66,7 +66,7 @@ protected:
 
 class Toast : public QObject {
 public:
-    Toast() : QObject(qApp) {
+    Toast() : QObject(LQWindow::ownerUntilTheEnd()) {
         window.setAttribute(Qt::WA_ShowWithoutActivating);
         window.setWindowFlag(Qt::WindowDoesNotAcceptFocus);
         window.setShowsBlurBackground(false);
@@ -138,6 +138,6 @@ private:
 } // namespace
 
 void LQToast::show(const QString& message, double seconds) {
-    static auto* const toast = new Toast; // goes with the application object
+    static auto* const toast = new Toast;
     toast->show(message, seconds);
 }

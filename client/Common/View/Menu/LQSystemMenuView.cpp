@@ -42,7 +42,7 @@ void drawMark(QPainter& painter, const char* name, const QColor& color, const QR
 } // namespace
 
 LQSystemMenuView::LQSystemMenuView(const QString& text, const QString& image)
-    : icon(new LQImageView(this)), title(makeTitle(text, this)) {
+    : icon(new LQImageView(this)), title(makeTitle(text, this)), keysLabel(makeTitle({}, this)) {
     icon->setCornerLevel(1);
     icon->setVisible(!image.isEmpty());
     if (image.startsWith(QLatin1String("http"), Qt::CaseInsensitive))
@@ -65,12 +65,18 @@ QWidgetAction* LQSystemMenuView::itemWithTitle(const QString& title, const QStri
     return item;
 }
 
+void LQSystemMenuView::setKeys(const QKeySequence& keys) {
+    keysLabel->setText(keys.toString(QKeySequence::NativeText));
+}
+
 QSize LQSystemMenuView::sizeHint() const {
-    return rowSize(title, titleLeft + arrowRoom);
+    const int keys = keysLabel->text().isEmpty() ? 0 : keysLabel->sizeHint().width();
+    return rowSize(title, titleLeft + keys + arrowRoom);
 }
 
 void LQSystemMenuView::viewDidChangeStyle() {
     colorTitle(title);
+    keysLabel->setTextColor(isHighlighted ? LQStyle::currentStyle()->CW0 : LQStyle::currentStyle()->CB1);
     if (iconName.isEmpty())
         return;
     const auto style = LQStyle::currentStyle();
@@ -89,7 +95,10 @@ void LQSystemMenuView::itemDidChange(const QAction&, bool highlighted) {
 
 void LQSystemMenuView::resizeEvent(QResizeEvent*) {
     icon->setGeometry(inset, (height() - iconSize) / 2, iconSize, iconSize);
-    title->setGeometry(titleLeft, 0, width() - titleLeft - arrowRoom, height());
+    const int keysWidth = keysLabel->text().isEmpty() ? 0 : keysLabel->sizeHint().width();
+    const int right = width() - (keysWidth ? 2 * inset : arrowRoom);
+    title->setGeometry(titleLeft, 0, right - keysWidth - titleLeft, height());
+    keysLabel->setGeometry(right - keysWidth, 0, keysWidth, height());
 }
 
 void LQSystemMenuView::paintEvent(QPaintEvent* event) {

@@ -7,8 +7,8 @@
 class LQImageView;
 class LQLabel;
 
-// The row of context menus: an optional icon, a title, an arrow where a submenu
-// opens. Titles line up whether there are icons or not.
+// The row of context menus: an optional icon, a title, its keys, an arrow where a
+// submenu opens. Titles line up whether there are icons or not.
 class LQSystemMenuView : public LQMenuRow {
     Q_OBJECT
 public:
@@ -18,6 +18,9 @@ public:
     // An item for a menu, which takes it over with addAction() when it is the parent.
     static QWidgetAction* itemWithTitle(const QString& title, const QString& image, QObject* parent,
                                         std::function<void()> action, QMenu* submenu = nullptr);
+
+    // Shown behind the title. The keys themselves work elsewhere.
+    void setKeys(const QKeySequence& keys);
 
     QSize sizeHint() const override;
     void viewDidChangeStyle() override;
@@ -30,6 +33,7 @@ protected:
 private:
     LQImageView* icon;
     LQLabel* title;
+    LQLabel* keysLabel;
     QString iconName; // empty for none and for URLs
     bool opensSubmenu = false;
     bool isHighlighted = false;

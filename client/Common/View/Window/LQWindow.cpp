@@ -138,6 +138,15 @@ bool LQWindow::eventFilter(QObject* watched, QEvent* event) {
     return false;
 }
 
+QObject* LQWindow::ownerUntilTheEnd() {
+    static QPointer<QObject> owner;
+    if (!owner) {
+        owner = new QObject;
+        qAddPostRoutine([] { delete owner; });
+    }
+    return owner;
+}
+
 QWidget* LQWindow::keyWindow() {
     QWidget* const active = QApplication::activeWindow();
     for (QWidget* const window : {active, nextKeyWindow().data()})

@@ -55,6 +55,9 @@ public:
 
     // The main windows' place in front of which dialogs and messages appear.
     static QWidget* keyWindow();
+    // For whoever keeps a window to the application's end: its parts go while
+    // windows can still be closed, which the application object's children outlive.
+    static QObject* ownerUntilTheEnd();
     // Centred in front of `reference`, or on the screen.
     void centerOn(const QWidget* reference);
 

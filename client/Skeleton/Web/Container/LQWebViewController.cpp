@@ -10,6 +10,7 @@
 #include "Rewrite/LQRewriteChain.h"
 #include "Style/LQStyle.h"
 #include "UnreachablePageView.h"
+#include "View/HUD/LQSpinner.h"
 #include "WebView/PontelWebPage.h"
 
 #include <QVBoxLayout>
@@ -22,6 +23,8 @@ namespace {
 
 // The engine passes a page's content on as an address, which may have 2 MB once encoded.
 constexpr qsizetype largestInstalledPage = 1'400'000;
+
+constexpr int spinnerDelay = 500; // most pages are there sooner, and a flash of it would only disturb
 
 bool mayRun(const LQCommandURL& command, const PontelWebView& view) {
     const bool isKnown = LQShell::sharedInstance().canExec(command.alias) ||
@@ -47,28 +50,49 @@ void LQWebViewController::createWebViewIfNeeded() {
     m_unreachable = new UnreachablePageView(this);
     connect(m_unreachable, &UnreachablePageView::retry, this, &LQWebViewController::reloadDocument);
     connect(m_webView->providerWebView().page(), &QWebEnginePage::loadingChanged, this,
-            &LQWebViewController::showWhetherReachable);
+            &LQWebViewController::showLoading);
+    m_spinner = new LQSpinner(this);
+    m_spinner->hide();
     connect(m_webView, &PontelWebView::styleRequested, this, &LQWebViewController::updateWebStyle);
     platform::NotificationCenter::defaultCenter().addObserver(this, LQStyleDidChangeNotification,
                                                               [this](const auto&) { updateWebStyle(); });
 }
 
-// A page that stays away because the client refused or left it is no failure.
-void LQWebViewController::showWhetherReachable(const QWebEngineLoadingInfo& loading) {
+void LQWebViewController::showLoading(const QWebEngineLoadingInfo& loading) {
+    if (loading.status() == QWebEngineLoadingInfo::LoadStartedStatus)
+        return m_patience.start(spinnerDelay, this);
+    m_patience.stop();
+    m_spinner->hide();
+    // A page that stays away because the client refused or left it is no failure.
     constexpr int aborted = -3;
     const bool failed =
         loading.status() == QWebEngineLoadingInfo::LoadFailedStatus && loading.errorCode() != aborted;
     if (!failed && loading.status() != QWebEngineLoadingInfo::LoadSucceededStatus)
         return;
-    m_unreachable->setGeometry(rect());
+    layOut();
     m_unreachable->setVisible(failed);
     m_unreachable->raise();
 }
 
+void LQWebViewController::timerEvent(QTimerEvent*) {
+    m_patience.stop();
+    layOut();
+    m_spinner->setColor(LQStyle::currentStyle()->CB1);
+    m_spinner->show();
+    m_spinner->raise();
+}
+
+void LQWebViewController::layOut() {
+    if (!m_webView)
+        return;
+    m_unreachable->setGeometry(rect());
+    m_spinner->resize(m_spinner->sizeHint());
+    m_spinner->move(rect().center() - m_spinner->rect().center());
+}
+
 void LQWebViewController::resizeEvent(QResizeEvent* event) {
     LQPrimaryBackgroundView::resizeEvent(event);
-    if (m_unreachable)
-        m_unreachable->setGeometry(rect());
+    layOut();
 }
 
 // Pages see the window's ground through them. Really transparent ones the

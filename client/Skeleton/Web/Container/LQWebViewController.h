@@ -4,7 +4,10 @@
 #include "View/Base/LQView.h"
 #include "WebView/PontelWebView.h"
 
+#include <QBasicTimer>
+
 class QWebEngineLoadingInfo;
+class LQSpinner;
 class UnreachablePageView;
 
 // A place for hosted pages: gives them the client's style and decides where
@@ -38,16 +41,20 @@ protected:
     void runLater(const QString& command, const QVariantMap& param) const;
 
     void resizeEvent(QResizeEvent* event) override;
+    void timerEvent(QTimerEvent* event) override;
 
 private:
     bool shouldStartLoad(PontelWebView& view, const PontelRequest& request) final;
     bool placeInstalledPage(const QUrl& url);
     void createWebViewIfNeeded();
     void showGround();
-    void showWhetherReachable(const QWebEngineLoadingInfo& loading);
+    void showLoading(const QWebEngineLoadingInfo& loading);
+    void layOut();
     void updateWebStyle();
 
     QUrl m_url;
     PontelWebView* m_webView = nullptr;
     UnreachablePageView* m_unreachable = nullptr;
+    LQSpinner* m_spinner = nullptr;
+    QBasicTimer m_patience; // until the spinner appears
 };

@@ -152,3 +152,23 @@ TEST_F(Bridge, obeysOnlyPagesOfTheService) {
     EXPECT_THAT(shell.exportExecuteLog().mid(before),
                 testing::ElementsAre("pelora://song/5", "pelora://song"));
 }
+
+// A page that is being left may still speak while the next one, of the service, is on its way or there.
+TEST_F(Bridge, obeysNoForeignPageOnItsWayOut) {
+    const std::string ours = address("ours").toString().toStdString();
+    pages()["ours"] = bridge;
+    open("leaving",
+         "<script>const say = console.log;"
+         "const attack = n => say('pontel:navigate:lqhybrid://localMusic/open?id=' + n);"
+         "addEventListener('pagehide', () => { attack(1);"
+         "const end = Date.now() + 400; while (Date.now() < end); attack(2); });"
+         "addEventListener('unload', () => attack(3));"
+         "addEventListener('visibilitychange', () => attack(4));"
+         "setInterval(() => attack(5), 0);</script>",
+         "localhost");
+    run("location.href = '" + QString::fromStdString(ours) + "'");
+    ASSERT_TRUE(waitFor("location.pathname.endsWith('ours') && document.readyState == 'complete'"));
+    run("call('lqhybrid://song/getFavoriteIds?ticket=1')");
+    ASSERT_TRUE(waitFor("said.length"));
+    EXPECT_EQ(lastRun, QVariantMap());
+}

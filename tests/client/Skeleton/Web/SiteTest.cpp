@@ -48,6 +48,12 @@ TEST_F(Site, showsMusicOnEveryPage) {
     }
 }
 
+TEST_F(Site, repeatsASearchToTheLetter) {
+    const QString query = R"(<b>"$&" {} 雨)";
+    open("search", {{"query", query}});
+    EXPECT_TRUE(run("document.querySelector('h1').textContent").toString().contains(query));
+}
+
 TEST_F(Site, playsWithOneClick) {
     tonvale::setMainThreadRunner(platform::runOnMainThread);
     const auto player = std::make_shared<InterimPlayer>();

@@ -1,15 +1,14 @@
 #include "Container/UnreachablePageView.h"
 #include "PagesFixture.h"
 #include "View/Button/LQStyledButtons.h"
+#include "View/HUD/LQSpinner.h"
 
 class Unreachable : public PagesFixture {};
 
 TEST_F(Unreachable, aPageIsOfferedAgain) {
     pages()["late"] = "<title>late</title>";
     const auto open = [](const QString& url) { LQShell::sharedInstance().exec(url); };
-    const auto view = [] {
-        return factory().currentWebContainer()->findChild<UnreachablePageView*>();
-    };
+    const auto view = [] { return factory().currentWebContainer()->findChild<UnreachablePageView*>(); };
 
     service().setFault("/test/late", {.status = 503});
     open(address("late").toString());
@@ -26,4 +25,16 @@ TEST_F(Unreachable, aPageIsOfferedAgain) {
     ASSERT_TRUE(waitFor("document.title == 'late'"));
     run("location.href = 'lqcommand://system/unheard'");
     EXPECT_FALSE(view()->isVisible());
+
+    // One that is slow says that it is on its way.
+    const auto spins = [] {
+        const auto* const spinner = factory().currentWebContainer()->findChild<LQSpinner*>();
+        return spinner && spinner->isVisible();
+    };
+    service().setFault("/test/slow", {.delay = std::chrono::seconds(1)});
+    pages()["slow"] = "<title>slow</title>";
+    open(address("slow").toString());
+    EXPECT_TRUE(wait(spins));
+    EXPECT_TRUE(waitFor("document.title == 'slow'"));
+    EXPECT_TRUE(wait([&] { return !spins(); }));
 }

@@ -38,12 +38,16 @@ export const empty = (text, ...actions) => h("div.empty", {}, icon("note"), h("p
 /** Shows what `build` makes, or that it couldn't. */
 export async function show(build) {
     const main = document.querySelector("main") ?? document.body.appendChild(h("main"));
+    // The client's own ring goes when the document is there; a page that was slow to come goes on with it at once.
+    const patience = setTimeout(() => document.body.classList.add("waiting"), Math.max(500 - performance.now(), 0));
     try {
         main.replaceChildren(...[await build()].flat());
     } catch (problem) {
         console.log(String(problem));
         main.replaceChildren(empty(t("failed"), h("button.primary", {click: () => show(build)}, t("retry"))));
     }
+    clearTimeout(patience);
+    document.body.classList.remove("waiting");
     main.classList.add("ready");
 }
 

@@ -44,7 +44,7 @@ const column = (stored ?? navigator.language).startsWith("zh") ? 0 : 1;
 document.documentElement.lang = column ? "en" : "zh-CN";
 
 /** The text in the reader's language, with {} filled in. */
-export const t = (key, value) => texts[key][column].replace("{}", value);
+export const t = (key, value) => texts[key][column].replace("{}", () => value);
 
 /** Changes the language of all pages. */
 export function switchLanguage() {

@@ -31,6 +31,7 @@ public:
 private:
     struct Events;
 
+    QString addressOf(qsizetype index) const;
     void playAt(qsizetype index);
     void handle(const tonvale::KWMsgObject& event);
 

@@ -8,7 +8,7 @@
 #include "NotificationCenter.h"
 #include "View/HUD/LQToast.h"
 
-#include <QFileInfo>
+#include <QDir>
 
 using namespace Qt::StringLiterals;
 namespace message = tonvale::player_message;
@@ -128,12 +128,16 @@ void InterimPlayer::playFiles(const QStringList& paths) {
     playAt(0);
 }
 
+QString InterimPlayer::addressOf(qsizetype index) const {
+    const QVariantList files = m_songs[index].toMap().value(u"listenFiles"_s).toList();
+    return files.value(0).toMap().value(u"listenFile"_s).toString();
+}
+
 void InterimPlayer::playAt(qsizetype index) {
     if (index < 0 || index >= m_songs.size())
         return;
     m_index = index;
-    const QVariantList files = m_songs[index].toMap().value(u"listenFiles"_s).toList();
-    m_player.playWithUrl(files.value(0).toMap().value(u"listenFile"_s).toString().toStdString(), 1);
+    m_player.playWithUrl(addressOf(index).toStdString(), 1);
     announce(LQPlayItemChangedNotification);
 }
 
@@ -157,6 +161,7 @@ void InterimPlayer::seek(double ratio) {
 void InterimPlayer::setVolume(double volume) {
     m_volume = std::clamp(volume, 0.0, 1.0);
     m_player.setVolume(float(m_volume));
+    platform::NotificationCenter::defaultCenter().post(LQPlayerVolumeChangedNotification);
 }
 
 PlayerNeighbour::State InterimPlayer::playState() const {
@@ -195,6 +200,10 @@ void InterimPlayer::handle(const tonvale::KWMsgObject& event) {
         break;
     case message::error:
         LQToast::show(unplayable);
+        // One damaged file doesn't hold up a folder. Of the service's songs all
+        // would fail, one after the other, when it is away.
+        if (QDir::isAbsolutePath(addressOf(m_index)))
+            playNext();
         break;
     case message::playing:
     case message::paused:

@@ -1,6 +1,7 @@
 #include "LQCommonAdapter.h"
 
 #include "Environment/LQEnvironment.h"
+#include "LQConfigService.h"
 #include "LQHTTPManager.h"
 #include "LQShell.h"
 #include "NotificationCenter.h"
@@ -8,10 +9,13 @@
 #include "Style/LQStyle.h"
 #include "Style/LQStyleAdapter.h"
 #include "View/Href/LQCommon.h"
+#include "View/Window/LQWindowControlView.h"
 
 #include <QCoreApplication>
 
 namespace {
+
+constexpr quint64 closesWindow = 1;
 
 quint64 gatewayEnvironment(quint64 type) {
     switch (type) {
@@ -41,5 +45,9 @@ void LQCommonAdapter::setUp() {
     LQEnvironment::environment().setEnvironmentType(LQEnvironment::Production);
     platform::NotificationCenter::defaultCenter().addObserver(qApp, LQStyleDidChangeNotification,
                                                               styleDidChange);
+    LQWindowControlView::registerCloseFeature([] {
+        const QVariant setting = LQConfigService::configForKey(QStringLiteral("closeFeature"));
+        return setting.isValid() ? setting.toULongLong() : closesWindow;
+    });
     LQStyle::currentStyle(); // its first use announces it
 }
