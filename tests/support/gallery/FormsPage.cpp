@@ -23,7 +23,7 @@ LQForm* makeForm(const QString& account) {
     mobile->setRequired(true);
     mobile->setRequiredTips("请输入账号");
     auto* const country = new LQPopUpButton;
-    country->setBordered(false);
+    country->setBorderWidth(0);
     country->addItems({"中国 +86", "Deutschland +49"});
     country->setSelectedTitles({"+86", "+49"});
     country->resize(64, 36);
