@@ -1,5 +1,7 @@
 #include "Utils/LQImageUtils.h"
+#include "View/Base/LQBlurView.h"
 #include "View/Button/LQIconButton.h"
+#include "View/Form/LQRadio.h"
 #include "View/Label/LQLinkLabel.h"
 
 #include <QEnterEvent>
@@ -49,6 +51,31 @@ TEST(ControlStates, ALinkTakesItsHoveredTextUntilTheTextChanges) {
     link.setText("歌手 ");
     const QImage other = link.grab().toImage();
     EXPECT_EQ(other, resting);
+}
+
+TEST(ControlStates, ATitleInColoursLastsUntilTheNextText) {
+    LQCheckBox choice;
+    const auto looks = [&] { return choice.grab().toImage(); };
+    choice.resize(200, 24);
+    choice.setText("快捷键 ");
+    const QImage plain = looks();
+    choice.setAttributedTitle(LQAttributedString("快捷键").addColor(Qt::red, 1));
+    EXPECT_NE(looks(), plain);
+    EXPECT_EQ(choice.text(), "快捷键");
+    choice.setText("快捷键 ");
+    EXPECT_EQ(looks(), plain);
+}
+
+TEST(ControlStates, AnInsertedBlurFillsItsViewAndLetsClicksThrough) {
+    QWidget view;
+    view.resize(100, 100);
+    QWidget above(&view);
+    const QWidget* const blur = LQBlurView::insertInto(&view, false);
+    view.show();
+    view.resize(300, 200);
+    EXPECT_EQ(blur->geometry(), view.rect());
+    EXPECT_EQ(view.children().first(), blur) << "below what was there before";
+    EXPECT_EQ(view.childAt(200, 150), nullptr);
 }
 
 } // namespace
