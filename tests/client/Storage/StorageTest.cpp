@@ -4,6 +4,7 @@
 #include "Module/UVFSCacheManager.h"
 #include "Module/UVFSCacheUtility.h"
 #include "Module/UVFSDatabaseManager.h"
+#include "Performance/UVFSAdapterManager.h"
 
 #include "NotificationCenter.h"
 #include "TestHome.h"
@@ -221,6 +222,111 @@ TEST(UVFSCacheTest, FrontAndStoreAgreeAfterARace) {
         thread.wait();
     EXPECT_TRUE(cache.sqliteCache().objectForKey(u"key"_s).isValid());
     EXPECT_EQ(cache.sqliteCache().objectForKey(u"key"_s), cache.sqliteCache().objectForKey(u"key"_s, true));
+}
+
+TEST(UVFSCacheTest, BlocksHearResultsInOrder) {
+    std::promise<QVariant> value;
+    std::promise<quint64> count;
+    std::promise<void> trimmed;
+    std::promise<bool> contained;
+    UVFSCache cache(u"blocks"_s);
+    UVFSObjectCache& files = cache.fileCache();
+    files.setObject(7, u"a"_s, 0, {});
+    files.setObject(8, u"b"_s, 0, {});
+    files.objectForKey(u"a"_s, true, [&](const QVariant& object) { value.set_value(object); });
+    files.removeObjectForKey(u"a"_s, {});
+    files.totalCount([&](quint64 total) { count.set_value(total); });
+    files.trimToCount(0, [&] { trimmed.set_value(); });
+    files.containsObjectForKey(u"b"_s, [&](bool contains) { contained.set_value(contains); });
+    EXPECT_EQ(value.get_future().get(), 7);
+    EXPECT_EQ(count.get_future().get(), 1u);
+    trimmed.get_future().get();
+    EXPECT_FALSE(contained.get_future().get());
+}
+
+TEST(UVFSCacheTest, GoesInOneOfItsBlocks) {
+    auto cache = std::make_shared<UVFSCache>(u"gone"_s);
+    UVFSObjectCache& values = cache->sqliteCache();
+    values.setObject(7, u"key"_s, 0);
+    std::promise<void> start;
+    std::promise<QVariant> value;
+    values.totalCount([cache, started = start.get_future().share()](quint64) { started.wait(); });
+    values.objectForKey(u"key"_s, false, [&](const QVariant& object) { value.set_value(object); });
+    cache.reset();
+    start.set_value();
+    EXPECT_FALSE(value.get_future().get().isValid());
+}
+
+// Writes down what it hears.
+class TestLogger : public UVFSLoggerProtocol {
+public:
+    QStringList lines;
+    void registerWithModule(const QString& module, const QString& point, const QStringList& measures,
+                            const QStringList& dimensions) override {
+        lines << u"%1 %2 %3 %4"_s.arg(module, point).arg(measures.size()).arg(dimensions.size());
+    }
+    void commitWithModule(const QString&, const QString& point, const QVariantMap& dimensions,
+                          const QVariantMap& measures) override {
+        lines << u"%1 %2 %3"_s.arg(point, dimensions[u"Operation"_s].toString(),
+                                   dimensions[u"HitMemory"_s].toString());
+        lastMeasures = measures;
+    }
+    void commitSuccessWithPage(const QString&, const QString& point, const QString& argument) override {
+        lines << point + u" + "_s + argument;
+    }
+    void commitFailWithPage(const QString&, const QString& point, const QString& code, const QString&,
+                            const QString& argument) override {
+        lines << point + u" - "_s + code + argument;
+    }
+    QVariantMap lastMeasures;
+};
+
+TEST(UVFSPerformanceLoggerTest, DISABLED_reports) { // in a process of its own: a logger stays
+    const auto logger = std::make_shared<TestLogger>();
+    UVFSAdapterManager::sharedManager().injectImp<UVFSLoggerProtocol>(logger);
+    UVFSCache cache(u"m"_s);
+    cache.fileCache().setObject(u"some text"_s, u"key"_s, UVFSDigest | UVFSEncrypted);
+    EXPECT_THAT(std::exchange(logger->lines, {}),
+                testing::ElementsAre(u"UlvoVfsSDK FileCache 11 3", u"UlvoVfsSDK LevelFileCache 11 3",
+                                     u"UlvoVfsSDK SQLiteCache 11 3", u"FileCacheWrite + m",
+                                     u"FileCache Write false"));
+    EXPECT_EQ(logger->lastMeasures.size(), 10);
+    EXPECT_GT(logger->lastMeasures[u"VerifyCost"_s].toDouble(), 0);
+    EXPECT_GE(logger->lastMeasures[u"DiskCost"_s].toDouble(), logger->lastMeasures[u"IOCost"_s].toDouble());
+
+    cache.fileCache().objectForKey(u"key"_s);
+    EXPECT_THAT(std::exchange(logger->lines, {}),
+                testing::ElementsAre(u"MemoryCacheHitRate + m-FileMemoryCache", u"FileCacheRead + m",
+                                     u"FileCache Read true"));
+    cache.sqliteCache().objectForKey(u"missing"_s);
+    EXPECT_THAT(logger->lines, testing::IsEmpty());
+    cache.sqliteCache().setObject(1, u"key"_s, UVFSSkipMemory);
+    logger->lines.clear();
+    cache.sqliteCache().objectForKey(u"key"_s);
+    EXPECT_THAT(logger->lines, testing::ElementsAre(u"MemoryCacheHitRate - m-SQLiteMemoryCache",
+                                                    u"SQLiteCacheRead + m", u"SQLiteCache Read false"));
+    EXPECT_EQ(logger->lastMeasures.size(), 8);
+}
+
+TEST(UVFSPerformanceLoggerTest, ReportsToTheRegisteredLogger) {
+    TestHome::runInNewProcess("UVFSPerformanceLoggerTest.DISABLED_reports");
+}
+
+TEST(UVFSMemoryCacheTest, TellsWhatLeaves) {
+    QList<QVariantMap> left;
+    {
+        UVFSMemoryCache cache;
+        cache.registerTrimBlock([&](const QVariantMap& objects) { left << objects; });
+        for (const char* key : {"a", "b", "c", "d"})
+            cache.setObject(1, QString(key));
+        cache.setObject(2, u"a"_s);
+        cache.removeObjectForKey(u"missing"_s);
+        cache.removeObjectForKey(u"b"_s);
+        cache.trimToCount(1);
+        cache.unregisterTrimBlock();
+        cache.removeAllObjects();
+    }
+    EXPECT_THAT(left, testing::ElementsAre(QVariantMap{{u"b"_s, 1}}, QVariantMap{{u"c"_s, 1}, {u"d"_s, 1}}));
 }
 
 TEST(UVFSMemoryCacheTest, KeepsWhatWasUsedLast) {
