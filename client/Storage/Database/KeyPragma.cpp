@@ -9,7 +9,7 @@ std::optional<KeyPragma> KeyPragma::parse(const QString& sql) {
         return {};
     static const QRegularExpression form(
         uR"re(^\s*pragma\s+(?:main\s*\.\s*)?(hex)?(re)?key\s*[=(]\s*(?:'((?:[^']|'')*)'|"([^"]*)"|([\w-]+))\s*\)?\s*;?\s*$)re"_s,
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+        QRegularExpression::CaseInsensitiveOption);
     const auto match = form.match(sql);
     if (!match.hasMatch())
         return {};

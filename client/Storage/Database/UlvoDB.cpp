@@ -9,7 +9,7 @@ namespace {
 std::shared_ptr<DBOperation> statement(DBOperation::Kind kind, const QString& sql,
                                        const QVariantList& arguments) {
     auto operation = std::make_shared<DBOperation>();
-    if (const auto pragma = kind == DBOperation::Query ? std::nullopt : KeyPragma::parse(sql)) {
+    if (const auto pragma = KeyPragma::parse(sql)) {
         operation->kind = DBOperation::Maintenance;
         operation->maintenance = [pragma](DBConnectionPool& pool) {
             return pragma->changesKey ? pool.changeKey(pragma->key) : pool.checkKey(pragma->key);

@@ -28,7 +28,7 @@ struct UlvoDBExecResult {
 // transactions alone. An update therefore waits until every result set is
 // closed; a thread closes its own before its next call.
 //
-// The update "PRAGMA rekey = 'text'" gives the database another key, an empty one
+// The statement "PRAGMA rekey = 'text'" gives the database another key, an empty one
 // none; "hexrekey" takes the key in hexadecimal.
 class UlvoDB {
 public:

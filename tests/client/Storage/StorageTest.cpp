@@ -12,7 +12,7 @@
 #include <gmock/gmock.h>
 #include <sqlite3.h>
 
-#include <QApplication>
+#include <QCoreApplication>
 #include <QDirIterator>
 #include <QThread>
 
@@ -350,16 +350,40 @@ TEST(UVFSMemoryCacheTest, KeepsWhatWasUsedLast) {
     EXPECT_EQ(cache.totalBytes(), 0u);
 }
 
-TEST(LQConfigServiceTest, AnnouncesChangesOnTheMainThread) {
+// With a main event loop.
+class TestApplication {
+public:
+    QCoreApplication* operator->() { return &application; }
+
+private:
     int count = 1;
-    char* arguments[] = {const_cast<char*>("test"), nullptr};
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(count, arguments);
+    char name[5] = "test";
+    char* arguments[2] = {name, nullptr};
+    QCoreApplication application{count, arguments};
+};
+
+TEST(UVFSCacheTest, ClearsAll) {
+    TestApplication application;
+    QObject observer;
+    std::atomic<bool> asked = false;
+    auto& center = platform::NotificationCenter::defaultCenter();
+    center.addObserver(&observer, u"VNClearCacheNotification"_s, [&](const auto&) { asked = true; });
+    center.addObserver(&observer, u"NOTIFICATION_DID_FINISH_CLEAR_ALL_CACHE"_s,
+                       [&](const auto&) { QCoreApplication::quit(); });
+    LQStorage::storageForName(u"VNAVPlayer"_s).setObject(1, u"key"_s);
+    UVFSCacheManager::sharedManager().clearCache();
+    QCoreApplication::exec();
+    EXPECT_TRUE(asked);
+    EXPECT_FALSE(UVFSCacheManager::sharedManager().cacheExistForModule(u"VNAVPlayer"_s));
+}
+
+TEST(LQConfigServiceTest, AnnouncesChangesOnTheMainThread) {
+    TestApplication application;
     QObject observer;
     QList<QVariant> seen;
     platform::NotificationCenter::defaultCenter().addObserver(
         &observer, u"LQConfigService.closeFeature"_s, [&](const platform::Notification&) {
-            EXPECT_EQ(QThread::currentThread(), application.thread());
+            EXPECT_EQ(QThread::currentThread(), application->thread());
             seen << LQConfigService::configForKey(u"closeFeature"_s);
         });
     LQConfigService::setConfig(1, u"closeFeature"_s);
@@ -367,7 +391,7 @@ TEST(LQConfigServiceTest, AnnouncesChangesOnTheMainThread) {
     LQConfigService::setConfig(2, u"closeFeature"_s, false);
     std::async(std::launch::async, [] { LQConfigService::setConfig(3, u"closeFeature"_s); }).wait();
     EXPECT_EQ(seen.size(), 1);
-    application.processEvents();
+    application->processEvents();
     EXPECT_THAT(seen, testing::ElementsAre(1, 3));
 }
 
