@@ -17,13 +17,6 @@ bool sameIgnoringCase(const QString& a, const QString& b) {
     return a.compare(b, Qt::CaseInsensitive) == 0;
 }
 
-QUrl base(const char* scheme, const QString& host) {
-    QUrl url;
-    url.setScheme(QString::fromLatin1(scheme));
-    url.setHost(host);
-    return url;
-}
-
 } // namespace
 
 VNSDKConfiguration& VNSDKConfiguration::shareInstance() {
@@ -34,11 +27,36 @@ VNSDKConfiguration& VNSDKConfiguration::shareInstance() {
 
 VNSDKConfiguration::VNSDKConfiguration(platform::UserDefaults& defaults, VNSDKPersistentStorage& storage)
     : m_defaults(defaults), m_storage(storage), m_gateway(LQServiceSettings::developmentService()),
-      m_timestampOffset(storage.value(VNSDKPersistentStorage::timestampOffsetKey).toDouble()) {}
+      m_timestampOffset(storage.value(VNSDKPersistentStorage::timestampOffsetKey).toDouble()) {
+    moveOlderDeviceIdentifier();
+}
 
-QUrl VNSDKConfiguration::gateway() const {
+// Earlier releases kept the identifier in the user defaults. Whose app key it was
+// isn't known for certain, so it only serves as the previous one.
+void VNSDKConfiguration::moveOlderDeviceIdentifier() {
+    bool moved = false;
+    for (const QString& key : {deviceKey, deviceVersionKey, previousDeviceKey, deviceAppKeyKey}) {
+        const QVariant value = m_defaults.value(key);
+        if (!value.isValid())
+            continue;
+        if (key != deviceAppKeyKey)
+            m_storage.setValue(key, value);
+        m_defaults.remove(key);
+        moved = true;
+    }
+    if (moved)
+        m_storage.flush();
+}
+
+QUrl VNSDKConfiguration::gateway(const QString& ownHost) const {
     if (!m_gateway.isEmpty())
         return m_gateway;
+    const auto base = [&ownHost](const char* scheme, const QString& host) {
+        QUrl url;
+        url.setScheme(QString::fromLatin1(scheme));
+        url.setHost(ownHost.isEmpty() ? host : ownHost);
+        return url;
+    };
     switch (m_environment) {
     case Environment::PreRelease:
         return base("https", LQServiceSettings::preReleaseGatewayHost);
