@@ -4,6 +4,7 @@
 #include "Configuration/VNSDKAccountInfo.h"
 #include "Configuration/VNSDKConfiguration.h"
 #include "Configuration/VNSDKUnitManager.h"
+#include "Core/LQLogFactory.h"
 #include "Signing/UrlSign.h"
 
 #include <QCryptographicHash>
@@ -70,7 +71,7 @@ QByteArray formField(const QByteArray& name, const QByteArray& value) {
 Draft draft(const WexoExtRequest& request, const Sending& sending, const VNSDKConfiguration& configuration,
             const VNSDKAccountInfo& account, const VNSDKUnitManager& units) {
     const QString userId = request.userId.isEmpty() ? account.userId() : request.userId;
-    const QUrl gateway = configuration.gateway(request.customHost);
+    const QUrl gateway = configuration.gateway(request.customHost, request.useHttps);
     const auto unit = units.route(request.apiName, request.apiVersion, userId, gateway);
     Draft draft{.gateway = unit ? unit->gateway : gateway,
                 .headers = {},
@@ -136,6 +137,10 @@ HttpRequest seal(const WexoExtRequest& request, const Draft& draft, const Signin
     const QByteArray text = signText(draft.headers, request.apiName, request.apiVersion, data);
     const UrlSignature signature =
         UrlSign(secrets, draft.headers.value("x-appkey"), UrlSignMode::Composite, text, text.size());
+
+    if (signature.error != UrlSignError::None)
+        LQLog(QStringLiteral("Gateway"), u"[Quellor加签错误]:[ERROR:%1]"_qs.arg(int(signature.error)),
+              LQLogError);
 
     HttpRequest result;
     result.timeout = request.timeout;

@@ -35,9 +35,10 @@ struct WexoExtRequest {
     int sessionExpiredOption = 1;
 
     bool priority = false;
-    QString userId;     // instead of the signed-in user's
-    QString channelTag; // instead of the client's
-    QString customHost; // instead of the environment's
+    QString userId;        // instead of the signed-in user's
+    QString channelTag;    // instead of the client's
+    QString customHost;    // instead of the environment's
+    bool useHttps = false; // in the test environments too
 
     std::function<void()> started; // each time the call is sent
     std::function<void(qint64 sent, qint64 total)> uploadProgress;
@@ -48,5 +49,6 @@ private:
     friend class WexoService;
     bool m_resent = false;
     bool m_cancelled = false;
+    QString m_sid; // the session that it was last sent with
     std::shared_ptr<VNSDKConnection> m_connection;
 };

@@ -92,6 +92,7 @@ void WexoService::transmit(const std::shared_ptr<WexoExtRequest>& request) {
     sending.traceId = gatewaywire::traceId(m_configuration.zkdid(), sending.now, gatewaywire::nextSequence(),
                                            QCoreApplication::applicationPid());
     sending.resent = request->m_resent;
+    request->m_sid = m_account.sid();
     // Signing, and reading a long answer, are done where they don't hold up the interface.
     request->m_connection = VNSDKConnection::start(
         [request, draft = gatewaywire::draft(*request, sending, m_configuration, m_account, m_units),
@@ -160,6 +161,9 @@ WexoService::Remedy WexoService::remedy(const WexoExtRequest& request, const Wex
     }
     if (response.code != u"FAIL_SYS_SESSION_EXPIRED")
         return Remedy::None;
+    // A late answer to a call from before the last sign-in says nothing of the new session.
+    if (const QString sid = m_account.sid(); !sid.isEmpty() && sid != request.m_sid)
+        return Remedy::SendAgain;
     m_expiredSession = {
         {QStringLiteral("eventName"), QStringLiteral("SESSION_INVALID")},
         {QStringLiteral("long_nick"), m_account.value(VNSDKAccountInfo::Nick)},

@@ -17,6 +17,21 @@ bool sameIgnoringCase(const QString& a, const QString& b) {
     return a.compare(b, Qt::CaseInsensitive) == 0;
 }
 
+QString environmentHost(VNSDKConfiguration::Environment environment) {
+    using Environment = VNSDKConfiguration::Environment;
+    switch (environment) {
+    case Environment::PreRelease:
+        return LQServiceSettings::preReleaseGatewayHost;
+    case Environment::DailyTest:
+        return LQServiceSettings::testGatewayHost;
+    case Environment::SecondTest:
+        return LQServiceSettings::secondTestGatewayHost;
+    case Environment::Online:
+        break;
+    }
+    return LQServiceSettings::gatewayHost;
+}
+
 } // namespace
 
 VNSDKConfiguration& VNSDKConfiguration::shareInstance() {
@@ -48,26 +63,14 @@ void VNSDKConfiguration::moveOlderDeviceIdentifier() {
         m_storage.flush();
 }
 
-QUrl VNSDKConfiguration::gateway(const QString& ownHost) const {
+QUrl VNSDKConfiguration::gateway(const QString& ownHost, bool useHttps) const {
     if (!m_gateway.isEmpty())
         return m_gateway;
-    const auto base = [&ownHost](const char* scheme, const QString& host) {
-        QUrl url;
-        url.setScheme(QString::fromLatin1(scheme));
-        url.setHost(ownHost.isEmpty() ? host : ownHost);
-        return url;
-    };
-    switch (m_environment) {
-    case Environment::PreRelease:
-        return base("https", LQServiceSettings::preReleaseGatewayHost);
-    case Environment::DailyTest:
-        return base("http", LQServiceSettings::testGatewayHost);
-    case Environment::SecondTest:
-        return base("http", LQServiceSettings::secondTestGatewayHost);
-    case Environment::Online:
-        break;
-    }
-    return base("https", LQServiceSettings::gatewayHost);
+    const bool test = m_environment == Environment::DailyTest || m_environment == Environment::SecondTest;
+    QUrl url;
+    url.setScheme(test && !useHttps ? QStringLiteral("http") : QStringLiteral("https"));
+    url.setHost(ownHost.isEmpty() ? environmentHost(m_environment) : ownHost);
+    return url;
 }
 
 QString VNSDKConfiguration::appVersion() const {

@@ -32,8 +32,8 @@ public:
     void setEnvironment(Environment environment) { m_environment = environment; }
 
     // Scheme, host and port of the gateway: the environment's, perhaps with a
-    // call's own host, unless another gateway is set.
-    QUrl gateway(const QString& ownHost = {}) const;
+    // call's own wishes, unless another gateway is set.
+    QUrl gateway(const QString& ownHost = {}, bool useHttps = false) const;
     void setGateway(const QUrl& base) { m_gateway = base; }
 
     QString appKey() const { return m_appKey; }

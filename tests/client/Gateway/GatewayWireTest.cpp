@@ -116,6 +116,20 @@ TEST_F(GatewayWire, ACallMaySpeakForItself) {
     EXPECT_EQ(QUrlQuery(sent.url).queryItemValue("data", QUrl::FullyDecoded), R"({"sid":"session"})");
 }
 
+TEST_F(GatewayWire, TestEnvironmentsSpeakPlainHttpUnlessAskedOtherwise) {
+    using Environment = VNSDKConfiguration::Environment;
+    configuration.setGateway({});
+    const std::pair<Environment, const char*> schemes[] = {{Environment::PreRelease, "https"},
+                                                           {Environment::DailyTest, "http"},
+                                                           {Environment::SecondTest, "http"},
+                                                           {Environment::Online, "https"}};
+    for (const auto& [environment, scheme] : schemes) {
+        configuration.setEnvironment(environment);
+        EXPECT_EQ(configuration.gateway().scheme(), scheme);
+        EXPECT_EQ(configuration.gateway({}, true).scheme(), "https");
+    }
+}
+
 TEST_F(GatewayWire, KeepsAnOlderDeviceIdentifierAsThePreviousOne) {
     defaults.setValue("devicdID key", "old");
     defaults.setValue("device app key", "20000001");

@@ -123,6 +123,17 @@ TEST_F(LoginTest, AnExpiredSessionIsRenewed) {
     EXPECT_EQ(module->options.size(), 1);
 }
 
+TEST_F(LoginTest, ALateRefusalDoesNotEndTheNextSession) {
+    module->session = {{"sid", "old"}};
+    gateway.answerNext("a.b", GatewayAnswer::failure("FAIL_SYS_SESSION_EXPIRED", "old"));
+    send();
+    module->session = {{"sid", "new"}}; // while the call is under way
+    ASSERT_TRUE(waitForOutcomes(1));
+    EXPECT_EQ(succeeded, 1);
+    EXPECT_TRUE(module->options.isEmpty());
+    EXPECT_EQ(module->session["sid"], "new");
+}
+
 TEST_F(LoginTest, WithoutAWayToSignInTheCallFails) {
     send(0);
     LoginAdapter::sharedInstantce().setCustomLoginModule(nullptr);
