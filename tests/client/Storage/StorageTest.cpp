@@ -12,7 +12,7 @@
 #include <gmock/gmock.h>
 #include <sqlite3.h>
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QDirIterator>
 #include <QThread>
 
@@ -353,13 +353,14 @@ TEST(UVFSMemoryCacheTest, KeepsWhatWasUsedLast) {
 // With a main event loop.
 class TestApplication {
 public:
-    QCoreApplication* operator->() { return &application; }
+    QApplication* operator->() { return &application; }
 
 private:
+    const bool needsNoDisplay = qputenv("QT_QPA_PLATFORM", "offscreen");
     int count = 1;
     char name[5] = "test";
     char* arguments[2] = {name, nullptr};
-    QCoreApplication application{count, arguments};
+    QApplication application{count, arguments};
 };
 
 TEST(UVFSCacheTest, ClearsAll) {
