@@ -2,6 +2,7 @@
 #include "ApplicationLifecycle.h"
 #include "Drawing.h"
 #include "InterimLocalMusic.h"
+#include "InterimPanels.h"
 #include "InterimPlayer.h"
 #include "MainThread.h"
 #include "Profile/WebProfile.h"
@@ -55,6 +56,7 @@ int main(int argc, char** argv) {
 
     const auto player = std::make_shared<InterimPlayer>();
     Neighbours::all().player = player;
+    Neighbours::all().playerPanels = std::make_shared<InterimPanels>(player);
     Neighbours::all().localMusic = std::make_shared<InterimLocalMusic>(player);
     AppDelegate delegate;
     QObject::connect(&instance, &platform::SingleInstance::activated, &delegate,

@@ -1,6 +1,7 @@
 #include "AppDelegate.h"
 
 #include "ApplicationLifecycle.h"
+#include "Core/LQLogFactory.h"
 #include "LQMainContainerVC.h"
 #include "LQMenuVC.h"
 #include "LQMenuViewModel.h"
@@ -46,6 +47,13 @@ public:
 
     int canSelectMenu(const QUrl& url) const override { return model.canSelectMenu(url); }
     void selectMenu(int index, bool logHistory) override { model.selectMenu(index, logHistory); }
+    QVariantList myListGroupMenu() const override {
+        QVariantList lists;
+        for (const LQMenuItemPtr& list : model.myListGroupMenu()->subMenus())
+            lists << QVariantMap{
+                {u"title"_s, list->title}, {u"image"_s, list->normalImage}, {u"value"_s, list->value}};
+        return lists;
+    }
 
 private:
     LQMenuViewModel& model;
@@ -106,6 +114,7 @@ void AppDelegate::refreshFavorite() {
 }
 
 AppDelegate::~AppDelegate() {
+    LQLog(u"Default"_s, u"Bye, Pelora Music."_s);
     Neighbours::all() = {}; // they know this object and its windows
 }
 
@@ -130,9 +139,11 @@ void AppDelegate::setupMainViewController() {
     m_container = new LQMainContainerVC({menu, navigation, &pages.contentView(), playBar,
                                          [] {
                                              auto& all = Neighbours::all();
-                                             return all.player->currentSong().isEmpty()
-                                                        ? nullptr
-                                                        : all.playerPanels->makeImmersivePlayer();
+                                             if (all.player->currentSong().isEmpty())
+                                                 return static_cast<QWidget*>(nullptr);
+                                             LQStatistics::markNextPageShowFromControl(u"playbar.songcover"_s,
+                                                                                       u"player"_s);
+                                             return all.playerPanels->makeImmersivePlayer();
                                          },
                                          [] { return Neighbours::all().playerPanels->makePlayList(); }});
     neighbours.mainWindow = std::make_shared<MainWindow>(*this, *m_container);
@@ -187,10 +198,7 @@ void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
     connect(&history, &LQVisitHistoryLogger::cursorChanged, &bar,
             [&] { bar.updateNavigationStatus(history.cursorCanGoBack(), history.cursorCanGoForward()); });
     connect(&bar, &LQNavigationVC::miniModeTapped, this, &AppDelegate::enterOrExitMiniMode);
-    connect(&bar, &LQNavigationVC::settingsTapped, this, [] {
-        LQStatistics::markNextPageShowFromControl(QStringLiteral("nav.settings"), homePage);
-        exec("lqcommand://showSetting", {{QStringLiteral("logHistory"), true}});
-    });
+    connect(&bar, &LQNavigationVC::settingsTapped, this, [this] { showSettings(u"nav.settings"_s); });
     connect(&bar, &LQNavigationVC::loginTapped, this, [] { exec("lqcommand://account/login"); });
     connect(&bar, &LQNavigationVC::userTapped, this,
             [](QWidget* view) { Neighbours::all().account->showUserInfo(view); });
@@ -244,8 +252,9 @@ void AppDelegate::performDockAction(const QString& name) {
         PlayerActions::playNext(source);
 }
 
-void AppDelegate::showSettings() {
-    LQStatistics::markNextPageShowFromControl(QStringLiteral("mainmenu.settings"), homePage);
+void AppDelegate::showSettings(const QString& control) {
+    if (!Neighbours::all().settings->isShownSettings())
+        LQStatistics::markNextPageShowFromControl(control, homePage);
     if (m_miniMode.isOn())
         enterOrExitMiniMode();
     if (m_container->immersivePlayerPresented())
@@ -290,7 +299,7 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
         {named(u"桌面歌词"), QKeySequence(u"Ctrl+D"_s),
          plain([] { Neighbours::all().playerPanels->toggleDesktopLyrics(); })},
         separator,
-        {named(u"设置"), QKeySequence(u"Ctrl+,"_s), plain([this] { showSettings(); })},
+        {named(u"设置"), QKeySequence(u"Ctrl+,"_s), plain([this] { showSettings(u"mainmenu.settings"_s); })},
         {named(u"检查更新"), {}, plain([this] { checkForUpdate(false); })},
         {named(u"意见反馈"),
          {},

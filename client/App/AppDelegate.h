@@ -48,7 +48,7 @@ private:
     void connectSidebar(LQMenuVC& menu);
     void connectNavigationBar(LQNavigationVC& bar);
     std::vector<MainMenu::Item> menuItems();
-    void showSettings();
+    void showSettings(const QString& control);
     void quitUnlessNeeded();
     void refreshFavorite();
 

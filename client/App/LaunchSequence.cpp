@@ -14,6 +14,8 @@
 #include "Statistics/LQStatistics.h"
 #include "UsagePing.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 // The play queue keeps what pages learn about songs.
@@ -43,10 +45,18 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"pages' commands", [](auto&) { LQPontelAdapter::setUp(); }},
         {"links, environment, style", [](auto&) { LQCommonAdapter::setUp(); }},
         {"settings, hot keys", [](auto&) { Neighbours::all().settings->setUp(); }},
+        {"clicks on the player's controls", [](auto&) { Neighbours::all().player->setUpTracking(); }},
         {"music database", [](auto&) { Neighbours::all().localMusic->openDatabase(); }},
         {"local music", [](auto&) { Neighbours::all().localMusic->setUp(); }},
         {"an earlier client's data", [](auto&) { Neighbours::all().localMusic->migrate(); }},
         {"main window", [](auto& app) { app.setupMainViewController(); }},
+        {"an earlier client's application",
+         [](auto& app) {
+             app.afterFirstPaint([&app] {
+                 platform::runOnMainThreadAfter(1500ms, &app,
+                                                [] { Neighbours::all().localMusic->migrateApplication(); });
+             });
+         }},
         {"updates", [](auto& app) { app.afterFirstPaint([&app] { app.checkForUpdate(true); }); }},
         {"player", [](auto&) { Neighbours::all().player->setUp(); }},
         {"tray", [](auto&) { Neighbours::all().settings->rebuildTrayView(); }},

@@ -1,8 +1,6 @@
 #include "InterimPlayer.h"
 
-#include "Command/LQCommandManager.h"
-#include "Command/LQHybridCommand.h"
-#include "Event/LQHybridEventCenter.h"
+#include "InterimCommands.h"
 #include "LQApplicationRuntime.h"
 #include "LQHTTPManager.h"
 #include "NotificationCenter.h"
@@ -18,52 +16,9 @@ namespace {
 const QString unplayable = u"这首歌暂时无法播放"_s;
 constexpr int playing = 2, paused = 3; // states of the engine
 
-InterimPlayer* player() {
-    return dynamic_cast<InterimPlayer*>(Neighbours::all().player.get());
-}
-
-QString statusText() {
-    return player()->playState() == PlayerNeighbour::Playing ? u"play"_s : u"pause"_s;
-}
-
-class PlayerCommands : public LQFunctionRouteCommand {
-public:
-    PlayerCommands()
-        : LQFunctionRouteCommand(
-              {{u"player/play"_s, &PlayerCommands::play},
-               {u"player/pause"_s, [](const QVariantMap&) { player()->pause(); }},
-               {u"player/next"_s, [](const QVariantMap&) { player()->playNext(); }},
-               {u"player/previous"_s, [](const QVariantMap&) { player()->playPrevious(); }},
-               {u"player/seek"_s,
-                [](const QVariantMap& param) { player()->seek(param.value(u"progress"_s).toDouble()); }}}) {}
-
-private:
-    static void play(const QVariantMap& param) {
-        const QString ids = param.value(u"songIds"_s).toString();
-        if (ids.isEmpty())
-            return player()->play();
-        const QStringList songs = ids.split(u',');
-        const qsizetype named = songs.indexOf(param.value(u"songId"_s).toString());
-        player()->playWithSongIds(songs, param.value(u"playlist"_s).toString(),
-                                  named >= 0 ? named : param.value(u"index"_s).toInt());
-    }
-};
-
-class StatusCommand : public LQBaseHybridCommand {
-    void exec(PontelWebView& view, const QVariantMap& param) override {
-        const double duration = player()->duration();
-        numberedReply(view, param)
-            .responseSuccess(QVariantMap{{u"currentSong"_s, player()->currentSong()},
-                                         {u"progress"_s, duration > 0 ? player()->position() / duration : 0},
-                                         {u"status"_s, statusText()}});
-    }
-};
-
-void announce(const QString& notification) {
-    platform::NotificationCenter::defaultCenter().post(notification, nullptr,
-                                                       {{u"playlist"_s, player()->playlist()},
-                                                        {u"currentSong"_s, player()->currentSong()},
-                                                        {u"status"_s, statusText()}});
+QString addressOf(const QVariantMap& song) {
+    const QVariantList files = song.value(u"listenFiles"_s).toList();
+    return files.value(0).toMap().value(u"listenFile"_s).toString();
 }
 
 } // namespace
@@ -81,71 +36,118 @@ InterimPlayer::InterimPlayer() : m_events(std::make_shared<Events>(*this)) {
 InterimPlayer::~InterimPlayer() = default;
 
 void InterimPlayer::registerLQShell() {
-    LQCommandManager& manager = LQCommandManager::sharedInstance();
-    for (const QString& alias :
-         {u"lqcommand://player/play"_s, u"lqcommand://player/pause"_s, u"lqcommand://player/next"_s,
-          u"lqcommand://player/previous"_s, u"lqcommand://player/seek"_s})
-        manager.registerCommand<PlayerCommands>(alias);
-    manager.registerCommand<StatusCommand>(u"lqhybrid://player/status"_s);
-    LQHybridEventCenter& events = LQHybridEventCenter::sharedInstance();
-    events.registerEventBridge(
-        std::make_unique<LQBaseEventBridge>(u"PlayItemChangedEvent"_s, LQPlayItemChangedNotification));
-    events.registerEventBridge(std::make_unique<LQBaseEventBridge>(u"PlayerStatusChangedEvent"_s,
-                                                                   LQPlayerStatusChangedNotification));
+    registerInterimCommands();
+    PlayerNeighbour::registerLQShell();
+}
+
+void InterimPlayer::announce(const QString& notification, const QString& key, const QVariant& value) const {
+    platform::NotificationCenter::defaultCenter().post(notification, nullptr,
+                                                       {{u"playlist"_s, m_playlist}, {key, value}});
+}
+
+QString InterimPlayer::modeText() const {
+    static const QStringList texts{u"RepeatAll"_s, u"RepeatOne"_s, u"Random"_s};
+    return texts[m_queue.mode()];
+}
+
+void InterimPlayer::fetch(const QStringList& songIds, Songs completion) {
+    LQHTTPManager::manager().GET(
+        u"wexo.nimbara.music.songservice.getsongs"_s, {{u"songIds"_s, songIds}},
+        [completion = std::move(completion)](const QVariant& data) {
+            completion(data.toMap().value(u"songs"_s).toList());
+        },
+        [](const LQError& error) { LQToast::show(error.message); });
 }
 
 void InterimPlayer::playWithSongIds(const QStringList& songIds, const QString& playlist) {
-    playWithSongIds(songIds, playlist, 0);
+    playWithSongIds(songIds, playlist, {}, 0);
 }
 
-void InterimPlayer::playWithSongIds(const QStringList& songIds, const QString& playlist, qsizetype first) {
-    const int request = ++m_request;
-    LQHTTPManager::manager().GET(
-        u"wexo.nimbara.music.songservice.getsongs"_s, {{u"songIds"_s, songIds}},
-        [=, this](const QVariant& data) {
-            if (request != m_request)
-                return;
-            const QVariantList songs = data.toMap().value(u"songs"_s).toList();
-            if (songs.isEmpty())
-                return LQToast::show(unplayable);
-            m_songs = songs;
-            m_playlist = playlist;
-            playAt(std::clamp<qsizetype>(first, 0, songs.size() - 1));
-        },
-        [](const LQError& error) { LQToast::show(error.message); });
+void InterimPlayer::playWithSongIds(const QStringList& songIds, const QString& playlist, const QString& first,
+                                    qsizetype index) {
+    fetch(songIds, [=, this, request = ++m_request](const QVariantList& songs) {
+        if (request != m_request)
+            return;
+        if (songs.isEmpty())
+            return LQToast::show(unplayable);
+        m_queue.add(songs, InterimQueue::Instead);
+        m_playlist = playlist.isEmpty() ? u"mainlist"_s : playlist;
+        announce(LQPlaylistModifiedNotification, u"count"_s, m_queue.songs().size());
+        const qsizetype named = m_queue.indexOf(first);
+        playAt(named >= 0 ? named : std::clamp<qsizetype>(index, 0, songs.size() - 1));
+    });
+}
+
+void InterimPlayer::addSongIds(const QStringList& songIds, InterimQueue::Place place) {
+    fetch(songIds, [=, this](const QVariantList& songs) {
+        if (songs.isEmpty())
+            return LQToast::show(u"没有可以添加的歌曲"_s);
+        m_queue.add(songs, place);
+        LQToast::show(u"已经添加%1首歌曲"_s.arg(songs.size()));
+        announce(LQPlaylistModifiedNotification, u"count"_s, m_queue.songs().size());
+        if (place == InterimQueue::Instead)
+            playAt(0);
+    });
 }
 
 void InterimPlayer::playFiles(const QStringList& paths) {
     if (paths.isEmpty())
         return;
     ++m_request;
-    m_songs.clear();
+    QVariantList songs;
     for (const QString& path : paths)
-        m_songs << QVariantMap{{u"songId"_s, path},
-                               {u"songName"_s, QFileInfo(path).completeBaseName()},
-                               {u"listenFiles"_s, QVariantList{QVariantMap{{u"listenFile"_s, path}}}}};
-    m_playlist = u"mainlist"_s;
-    playAt(0);
-}
-
-QString InterimPlayer::addressOf(qsizetype index) const {
-    const QVariantList files = m_songs[index].toMap().value(u"listenFiles"_s).toList();
-    return files.value(0).toMap().value(u"listenFile"_s).toString();
+        songs << QVariantMap{{u"songId"_s, path},
+                             {u"songName"_s, QFileInfo(path).completeBaseName()},
+                             {u"listenFiles"_s, QVariantList{QVariantMap{{u"listenFile"_s, path}}}}};
+    m_queue.add(songs, InterimQueue::Next);
+    announce(LQPlaylistModifiedNotification, u"count"_s, m_queue.songs().size());
+    playAt(m_queue.indexOf(paths[0]));
 }
 
 void InterimPlayer::playAt(qsizetype index) {
-    if (index < 0 || index >= m_songs.size())
+    if (index < 0 || index >= m_queue.songs().size())
         return;
-    m_index = index;
-    m_player.playWithUrl(addressOf(index).toStdString(), 1);
-    announce(LQPlayItemChangedNotification);
+    m_unplayable = 0;
+    m_queue.moveTo(index);
+    open();
+}
+
+void InterimPlayer::open() {
+    const QString address = addressOf(m_queue.current());
+    if (address.isNull())
+        return;
+    m_player.playWithUrl(address.toStdString(), 1);
+    announce(LQPlayItemChangedNotification, u"currentSong"_s, currentSong());
+}
+
+void InterimPlayer::clear() {
+    ++m_request;
+    m_player.stop();
+    m_queue.clear();
+    announce(LQPlaylistModifiedNotification, u"count"_s, m_queue.songs().size());
+    announce(LQPlayItemChangedNotification, u"currentSong"_s, currentSong());
+}
+
+void InterimPlayer::playNext() {
+    m_queue.move(1);
+    open();
+}
+
+void InterimPlayer::playPrevious() {
+    m_queue.move(-1);
+    open();
+}
+
+void InterimPlayer::setMode(InterimQueue::Mode mode) {
+    m_queue.setMode(mode);
+    announce(LQPlayModeChangedEventNotification, u"mode"_s, modeText());
 }
 
 void InterimPlayer::play() {
     if (m_player.getPlayStatus() == paused)
         m_player.resume(0);
     else if (m_player.getPlayStatus() != playing)
-        playAt(m_index);
+        open();
 }
 
 void InterimPlayer::pause() {
@@ -169,10 +171,9 @@ PlayerNeighbour::State InterimPlayer::playState() const {
     return state == playing ? Playing : state == paused ? Paused : Stopped;
 }
 
-QVariantMap InterimPlayer::currentSong() const {
-    if (m_index < 0)
+QVariantMap InterimPlayer::summary(const QVariantMap& song) {
+    if (song.isEmpty())
         return {};
-    const QVariantMap song = m_songs[m_index].toMap();
     return {{u"audioId"_s, song.value(u"songId"_s)},     {u"songId"_s, song.value(u"songId"_s)},
             {u"songName"_s, song.value(u"songName"_s)},  {u"albumLogo"_s, song.value(u"albumLogo"_s)},
             {u"artistName"_s, song.value(u"singers"_s)}, {u"duration"_s, song.value(u"length"_s)}};
@@ -192,23 +193,25 @@ void InterimPlayer::handle(const tonvale::KWMsgObject& event) {
     switch (event.iMsg) {
     case message::prepared:
         LQApplicationRuntime::sharedInstance().playerDidStartPlay();
+        m_unplayable = 0;
         m_player.start();
         break;
     case message::completed:
         m_player.stop();
-        playNext();
+        m_queue.move(m_queue.mode() == InterimQueue::RepeatOne ? 0 : 1);
+        open();
         break;
     case message::error:
         LQToast::show(unplayable);
         // One damaged file doesn't hold up a folder. Of the service's songs all
         // would fail, one after the other, when it is away.
-        if (QDir::isAbsolutePath(addressOf(m_index)))
+        if (QDir::isAbsolutePath(addressOf(m_queue.current())) && ++m_unplayable < m_queue.songs().size())
             playNext();
         break;
     case message::playing:
     case message::paused:
     case message::stopped:
-        announce(LQPlayerStatusChangedNotification);
+        announce(LQPlayerStatusChangedNotification, u"status"_s, statusText());
         break;
     default:
         break;

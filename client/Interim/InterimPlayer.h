@@ -1,11 +1,18 @@
 #pragma once
 
+#include "InterimQueue.h"
 #include "Neighbours.h"
 
 #include "tonvale/KWMediaPlayerProxy.h"
 
-// Plays songs of the service one after the other, until the player core with
-// its queues, modes and rights takes this place.
+// The queue has other songs now.
+inline const QString LQPlaylistModifiedNotification = QStringLiteral("LQPlaylistModifiedNotificaition");
+
+inline const QString LQPlayModeChangedEventNotification =
+    QStringLiteral("LQPlayModeChangedEventNotification");
+
+// Plays one queue of the service's songs and of files, until the player core
+// with its lists, radios and rights takes this place.
 class InterimPlayer : public PlayerNeighbour {
 public:
     InterimPlayer();
@@ -13,32 +20,50 @@ public:
 
     void registerLQShell() override;
     void playWithSongIds(const QStringList& songIds, const QString& playlist) override;
-    void playWithSongIds(const QStringList& songIds, const QString& playlist, qsizetype first);
+    // With the song of that identifier first; else with the one at `index`.
+    void playWithSongIds(const QStringList& songIds, const QString& playlist, const QString& first,
+                         qsizetype index);
+    void addSongIds(const QStringList& songIds, InterimQueue::Place place);
+    // Right after the song that plays now, which they end.
     void playFiles(const QStringList& paths);
+    void playAt(qsizetype index);
+    void clear();
     void play() override;
     void pause() override;
-    void playNext() override { playAt(m_index + 1); }
-    void playPrevious() override { playAt(std::max<qsizetype>(m_index - 1, 0)); }
+    void playNext() override;
+    void playPrevious() override;
     void seek(double ratio) override;
     State playState() const override;
-    QVariantMap currentSong() const override;
+    QVariantMap currentSong() const override { return summary(m_queue.current()); }
     double position() const override;
     double duration() const override;
     double volume() const override { return m_volume; }
     void setVolume(double volume) override;
+
+    const InterimQueue& queue() const { return m_queue; }
     QString playlist() const { return m_playlist; }
+    void setMode(InterimQueue::Mode mode);
+    // As pages name them: "RepeatAll", "RepeatOne" or "Random"; "play" or "pause".
+    QString modeText() const;
+    QString statusText() const {
+        return playState() == Playing ? QStringLiteral("play") : QStringLiteral("pause");
+    }
+    // A song of the queue as pages get it; empty for none.
+    static QVariantMap summary(const QVariantMap& song);
 
 private:
     struct Events;
 
-    QString addressOf(qsizetype index) const;
-    void playAt(qsizetype index);
+    using Songs = std::function<void(const QVariantList& songs)>;
+    void fetch(const QStringList& songIds, Songs completion);
+    void open();
+    void announce(const QString& notification, const QString& key, const QVariant& value) const;
     void handle(const tonvale::KWMsgObject& event);
 
-    QString m_playlist;
-    QVariantList m_songs; // as the gateway describes them
-    qsizetype m_index = -1;
-    int m_request = 0; // only the latest choice of songs counts
+    InterimQueue m_queue;
+    QString m_playlist = QStringLiteral("mainlist");
+    int m_request = 0;          // only the latest choice of songs counts
+    qsizetype m_unplayable = 0; // files in a row
     double m_volume = 1;
     std::shared_ptr<Events> m_events;
     tonvale::KWMediaPlayerProxy m_player;

@@ -69,3 +69,8 @@ void LQShell::configPipeline(std::unique_ptr<LQPipelineConfiguration> configurat
 void LQShell::turnOnDebugLog() {
     LQLogFactory::sharedInstance().setLogLevel(LQLogDebug, flag);
 }
+
+void LQShell::printInvokeEntryPoint(std::source_location caller) {
+    LQLog(flag, u"Invoke LQShell Entry Point: %1"_s.arg(QString::fromUtf8(caller.function_name())),
+          LQLogDebug, caller);
+}

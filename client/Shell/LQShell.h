@@ -5,6 +5,8 @@
 #include <QStringList>
 #include <QVariantMap>
 
+#include <source_location>
+
 // The command router: any part of the client asks for an action by a command
 // URL, without knowing who performs it. See docs/commands.md for the commands.
 //
@@ -34,6 +36,8 @@ public:
 
     // The router's log lines are silent until then.
     void turnOnDebugLog();
+    // For a command's provider under development: logs which function calls this.
+    static void printInvokeEntryPoint(std::source_location caller = std::source_location::current());
 
 private:
     LQShell();

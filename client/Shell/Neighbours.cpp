@@ -1,5 +1,6 @@
 #include "Neighbours.h"
 
+#include "Command/LQCommandManager.h"
 #include "HostedPages.h"
 #include "LQShell.h"
 #include "View/HUD/LQToast.h"
@@ -13,6 +14,27 @@ void tellMissing(const QString& feature) {
     LQToast::show(u"%1暂不可用"_s.arg(feature));
 }
 
+// Stands in for commands whose module isn't there: who runs them is told so.
+class LQMissingCommand : public LQStaticCommand {
+public:
+    static void registerFor(const QString& feature, const QStringList& aliases) {
+        for (const QString& alias : aliases) {
+            features().insert(alias.toLower(), feature);
+            LQCommandManager::sharedInstance().registerCommand<LQMissingCommand>(alias);
+        }
+    }
+
+    void exec(const QVariantMap& param) override {
+        tellMissing(features().value(param[u"_alias"_s].toString().toLower()));
+    }
+
+private:
+    static QHash<QString, QString>& features() {
+        static QHash<QString, QString> features;
+        return features;
+    }
+};
+
 } // namespace
 
 Neighbours& Neighbours::all() {
@@ -23,6 +45,12 @@ Neighbours& Neighbours::all() {
 void AccountNeighbour::checkLogin(std::function<void(bool)> completion) {
     tellMissing(u"登录"_s);
     completion(true);
+}
+
+void PlayerNeighbour::registerLQShell() {
+    LQMissingCommand::registerFor(u"电台"_s, {u"lqcommand://radio/guess"_s, u"lqcommand://radio/private"_s,
+                                              u"lqcommand://radio/different"_s, u"lqcommand://radio/artist"_s,
+                                              u"lqcommand://radio/similarSong"_s});
 }
 
 void PlayerNeighbour::playWithSongIds(const QStringList&, const QString&) {
@@ -48,6 +76,10 @@ void PlayerPanelsNeighbour::toggleDesktopLyrics() {
     tellMissing(u"桌面歌词"_s);
 }
 
+void SongCollectNeighbour::registerLQShell() {
+    LQMissingCommand::registerFor(u"添加到歌单"_s, {u"lqcommand://song/addToCollect"_s});
+}
+
 void SongCollectNeighbour::setFavoriteForSong(qint64, bool, Completion completion) {
     tellMissing(u"收藏"_s);
     completion(false);
@@ -61,6 +93,22 @@ void SongCollectNeighbour::unfavoriteSongs(const QList<qint64>&, Completion comp
 void SongCollectNeighbour::fetchFavoriteSongIds(const std::optional<QList<qint64>>&,
                                                 std::function<void(const QList<qint64>&)> completion) {
     completion({});
+}
+
+void LocalMusicNeighbour::registerLQShell() {
+    LQMissingCommand::registerFor(u"导入歌曲"_s,
+                                  {u"lqhybrid://importAudio/file"_s, u"lqhybrid://importAudio/folder"_s,
+                                   u"lqhybrid://importAudio/scan"_s, u"lqcommand://importAudio/scan"_s});
+    LQMissingCommand::registerFor(u"本地歌曲"_s,
+                                  {u"lqhybrid://localMusic/open"_s, u"lqhybrid://localMusic/delete"_s});
+}
+
+void DownloadNeighbour::registerLQShell() {
+    LQMissingCommand::registerFor(u"下载"_s,
+                                  {u"lqcommand://download/add"_s, u"lqcommand://download/start"_s,
+                                   u"lqcommand://download/retry"_s, u"lqcommand://download/startAll"_s,
+                                   u"lqcommand://download/pause"_s, u"lqcommand://download/pauseAll"_s,
+                                   u"lqhybrid://download/remove"_s});
 }
 
 void LocalMusicNeighbour::importAndPlay(const QStringList&) {

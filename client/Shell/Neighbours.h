@@ -43,7 +43,8 @@ public:
 
     virtual ~PlayerNeighbour() = default;
     virtual void setUp() {}
-    virtual void registerLQShell() {} // its commands and page events
+    virtual void setUpTracking() {} // of clicks on its controls, and of sharing
+    virtual void registerLQShell(); // its commands and page events
     virtual void playWithSongIds(const QStringList& songIds, const QString& playlist);
     virtual void play() {}
     virtual void pause() {}
@@ -77,7 +78,7 @@ public:
     using Completion = std::function<void(bool succeeded)>;
 
     virtual ~SongCollectNeighbour() = default;
-    virtual void registerLQShell() {} // "lqcommand://song/addToCollect", "lqhybrid://favorites/songs"
+    virtual void registerLQShell(); // "lqcommand://song/addToCollect", "lqhybrid://favorites/songs"
     virtual void setFavoriteForSong(qint64 songId, bool quiet, Completion completion);
     virtual void unfavoriteSongs(const QList<qint64>& songIds, Completion completion);
     // The favourites among these songs, or all of them.
@@ -99,8 +100,9 @@ public:
     virtual ~LocalMusicNeighbour() = default;
     virtual void openDatabase() {}
     virtual void setUp() {}
-    virtual void migrate() {} // an earlier client's songs and play queue, once
-    virtual void registerLQShell() {}
+    virtual void migrate() {}            // an earlier client's songs and play queue, once
+    virtual void migrateApplication() {} // all else that one kept, with the window to say so
+    virtual void registerLQShell();
     // Files, or one folder: into the library, then played.
     virtual void importAndPlay(const QStringList& paths);
 };
@@ -109,7 +111,7 @@ class DownloadNeighbour {
 public:
     virtual ~DownloadNeighbour() = default;
     virtual void setUp() {}
-    virtual void registerLQShell() {}
+    virtual void registerLQShell();
 };
 
 class SearchNeighbour {
@@ -144,7 +146,8 @@ class SettingsNeighbour {
 public:
     virtual ~SettingsNeighbour() = default;
     virtual QWidget* settingsPage(); // null: none; the caller places it, the module keeps it
-    virtual void setUp() {}          // hot keys, sleep prevention, caches
+    virtual bool isShownSettings() const { return false; }
+    virtual void setUp() {} // hot keys, sleep prevention, caches
     virtual void rebuildTrayView() {}
     virtual void watchAudioDevices() {}
     virtual void showAbout();
@@ -157,6 +160,8 @@ public:
     virtual ~SidebarNeighbour() = default;
     virtual int canSelectMenu(const QUrl&) const { return -1; } // the page's row, -1: it has none
     virtual void selectMenu(int, bool /*logHistory*/) {}        // -1: no row
+    // The user's own song lists, to add songs to: maps with title, image and value, the identifier.
+    virtual QVariantList myListGroupMenu() const { return {}; }
 };
 
 class MainWindowNeighbour {

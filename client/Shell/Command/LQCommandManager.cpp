@@ -1,5 +1,6 @@
 #include "LQCommandManager.h"
 
+#include <cxxabi.h>
 #include <ranges>
 
 LQCommandManager& LQCommandManager::sharedInstance() {
@@ -28,6 +29,17 @@ void LQCommandManager::registerCommand(std::type_index type,
 
 const LQCommandEntity* LQCommandManager::lookup(const QString& alias) const {
     return m_aliases.value(alias.toLower());
+}
+
+QStringList LQCommandManager::exportRegisteredCommand() const {
+    QStringList commands;
+    for (const auto& [type, command] : m_commands) {
+        const std::unique_ptr<char, decltype(&std::free)> name(
+            abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr), std::free);
+        for (const QString& alias : command.aliases)
+            commands << alias.toLower() + u',' + QString::fromLatin1(name ? name.get() : type.name());
+    }
+    return commands;
 }
 
 void LQCommandManager::registerCommandExecutor(std::unique_ptr<LQTypicalCommandExecutor> executor) {

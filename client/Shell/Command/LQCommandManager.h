@@ -29,6 +29,8 @@ public:
     }
     const LQCommandEntity* lookup(const QString& alias) const; // null: unknown
 
+    QStringList exportRegisteredCommand() const; // "alias,provider", in no order
+
     // Later executors go before earlier ones.
     void registerCommandExecutor(std::unique_ptr<LQTypicalCommandExecutor> executor);
     LQTypicalCommandExecutor* lookupExecutorForCommand(const LQCommandEntity& command) const;

@@ -20,6 +20,11 @@ class LQMacAuthorityService : public LQAuthorityService {
 
 } // namespace
 
+void LQParameterFilterValve::invoke(const QString& alias, QVariantMap& param) {
+    LQLog(flag, u"LQParameterFilterValve invoke: "_s + alias);
+    pass(alias, param);
+}
+
 void LQAuthorityValve::invoke(const QString& alias, QVariantMap& param) {
     const LQCommandEntity* const command = LQCommandManager::sharedInstance().lookup(alias);
     const bool needed = LQFlag(param.value(u"_login"_s)) || (command && command->accessNeedAuthority);
@@ -68,6 +73,7 @@ void LQExecutorValve::invoke(const QString& alias, QVariantMap& param) {
 
 std::vector<std::unique_ptr<LQAbstractValve>> LQMacPipelineConfiguration::valveChain() const {
     std::vector<std::unique_ptr<LQAbstractValve>> chain;
+    chain.push_back(std::make_unique<LQParameterFilterValve>());
     chain.push_back(std::make_unique<LQAuthorityValve>());
     chain.push_back(std::make_unique<LQRewriteValve>());
     chain.push_back(std::make_unique<LQExecutorValve>());

@@ -4,6 +4,11 @@
 
 // The client's valves, in the order of its chain.
 
+// Where parameters can be checked or changed before anyone acts on them.
+class LQParameterFilterValve : public LQAbstractValve {
+    void invoke(const QString& alias, QVariantMap& param) override;
+};
+
 // Sends a command that needs a signed-in user to the login command instead,
 // which runs it again afterwards.
 class LQAuthorityValve : public LQAbstractValve {

@@ -36,7 +36,13 @@ QUrl LQMenuViewModel::urlForPageIdentifier(const QString& identifier, bool needs
     QVariantMap parameters{{QStringLiteral("t"), QDateTime::currentSecsSinceEpoch()}};
     if (needsLogin)
         parameters[QStringLiteral("_login")] = 1;
-    return HostedPages::page(identifier, parameters);
+    const auto& environment = LQEnvironment::environment();
+    if (environment.type() != LQEnvironment::Local)
+        return HostedPages::page(identifier, parameters);
+    // A page under development is served by itself, at the root.
+    QUrl url = environment.webBaseURL();
+    url.setPath(u'/' + identifier + QLatin1String("/index.html"));
+    return LQURLUtils::remakeURL(url, parameters);
 }
 
 QUrl LQMenuViewModel::songCollectURL(const QString& identifier) {

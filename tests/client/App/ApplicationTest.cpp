@@ -43,6 +43,7 @@ struct Player : PlayerNeighbour {
     QStringList clicks;
 
     void setUp() override { note("player"); }
+    void setUpTracking() override { note("clicks"); }
     void registerLQShell() override { note("commands"); }
     void play() override { state = Playing; }
     void pause() override { state = Paused; }
@@ -115,7 +116,7 @@ TEST_F(ApplicationTest, StartsItsModulesInTheirOrder) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
     EXPECT_EQ(journalOfTest,
-              QStringList({"offline pages", "commands", "settings", "database", "local music", "migration",
+              QStringList({"offline pages", "commands", "settings", "clicks", "database", "local music", "migration",
                            "sign-in", "player", "tray", "sound devices"})); // downloads: with the event loop
     EXPECT_TRUE(app.window().isVisible());
 }

@@ -8,9 +8,11 @@
 #include "Rewrite/LQRewriteChain.h"
 #include "Valve/LQValves.h"
 
+#include <QApplication>
 #include <QDesktopServices>
 #include <QDir>
 #include <QFile>
+#include <QLabel>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -212,6 +214,18 @@ TEST_F(Router, opensAPageOutsideOrInTheWindow) {
     shell.exec("https://x.example/a?b=2");
     ASSERT_EQ(runs.size(), 1);
     EXPECT_EQ(runs[0]["url"], QUrl("https://x.example/a?b=2"));
+}
+
+TEST_F(Router, tellsWhichModuleIsMissing) {
+    LocalMusicNeighbour().registerLQShell();
+    const QStringList commands = LQCommandManager::sharedInstance().exportRegisteredCommand();
+    EXPECT_EQ(commands.filter("lqhybrid://importaudio/file,").size(), 1);
+    shell.exec("lqhybrid://importAudio/file");
+    const auto labels = QApplication::allWidgets();
+    EXPECT_TRUE(std::ranges::any_of(labels, [](const QWidget* widget) {
+        const auto* const label = qobject_cast<const QLabel*>(widget);
+        return label && label->text().contains("导入歌曲暂不可用");
+    }));
 }
 
 TEST(HostedPages, knowsItsOwnHosts) {

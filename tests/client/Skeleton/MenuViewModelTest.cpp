@@ -1,3 +1,4 @@
+#include "Environment/LQEnvironment.h"
 #include "LQMenuViewModel.h"
 #include "LQShell.h"
 #include "Neighbours.h"
@@ -187,4 +188,12 @@ TEST_F(MenuViewModelTest, DownloadsShowOnLocalSongs) {
     EXPECT_EQ(model.allMenus()[5]->badgeValue, "3");
     post(LQSongDownloadCountNotification, {{"count", 0}});
     EXPECT_EQ(model.allMenus()[5]->badgeValue, "");
+}
+
+TEST(PageAddress, APageUnderDevelopmentIsAtTheRoot) {
+    LQEnvironment::environment().setEnvironmentType(LQEnvironment::Local);
+    EXPECT_EQ(LQMenuViewModel::urlForPageIdentifier("toplist").path(), "/toplist/index.html");
+    LQEnvironment::environment().setEnvironmentType(LQEnvironment::Production);
+    EXPECT_EQ(LQMenuViewModel::urlForPageIdentifier("toplist").path(),
+              "/app/PeloraDesktop/H5App/toplist/index.html");
 }

@@ -31,14 +31,14 @@ struct Favorites : SongCollectNeighbour {
 QVariantMap lastRun;
 
 struct LocalMusic : LQFunctionRouteCommand {
-    LocalMusic() : LQFunctionRouteCommand({{"localMusic/open", [](const QVariantMap& p) { lastRun = p; }}}) {}
+    LocalMusic() : LQFunctionRouteCommand({{"localMusic/reveal", [](const QVariantMap& p) { lastRun = p; }}}) {}
 };
 
 class Bridge : public PagesFixture {
 protected:
     Bridge() {
         Neighbours::all().songCollect = std::make_shared<Favorites>();
-        LQCommandManager::sharedInstance().registerCommand<LocalMusic>("lqhybrid://localMusic/open");
+        LQCommandManager::sharedInstance().registerCommand<LocalMusic>("lqhybrid://localMusic/reveal");
         lastRun.clear();
     }
 
@@ -70,9 +70,9 @@ TEST_F(Bridge, answersAPageThatIsStillBeingParsed) {
 }
 
 TEST_F(Bridge, keepsTheLettersOfACommand) {
-    open("case", bridge + "<a id=a href='lqhybrid://localMusic/open?id=2'>x</a>"
-                          "<a id=b target=_blank href='lqhybrid://localMusic/open?id=3'>x</a>");
-    run("call('lqhybrid://localMusic/open?id=1')");
+    open("case", bridge + "<a id=a href='lqhybrid://localMusic/reveal?id=2'>x</a>"
+                          "<a id=b target=_blank href='lqhybrid://localMusic/reveal?id=3'>x</a>");
+    run("call('lqhybrid://localMusic/reveal?id=1')");
     EXPECT_TRUE(wait([] { return lastRun["id"] == "1"; }));
     run("document.getElementById('a').click()");
     EXPECT_TRUE(wait([] { return lastRun["id"] == "2"; }));
@@ -141,7 +141,7 @@ TEST_F(Bridge, callsTheGatewayForPages) {
 }
 
 TEST_F(Bridge, obeysOnlyPagesOfTheService) {
-    const std::string page = bridge + "<script>call('lqhybrid://localMusic/open?id=1');"
+    const std::string page = bridge + "<script>call('lqhybrid://localMusic/reveal?id=1');"
                                       "location.href='lqcommand://player/next';</script>"
                                       "<a id=a href='pelora://song/5'>x</a>";
     LQShell& shell = LQShell::sharedInstance();
@@ -159,7 +159,7 @@ TEST_F(Bridge, obeysNoForeignPageOnItsWayOut) {
     pages()["ours"] = bridge;
     open("leaving",
          "<script>const say = console.log;"
-         "const attack = n => say('pontel:navigate:lqhybrid://localMusic/open?id=' + n);"
+         "const attack = n => say('pontel:navigate:lqhybrid://localMusic/reveal?id=' + n);"
          "addEventListener('pagehide', () => { attack(1);"
          "const end = Date.now() + 400; while (Date.now() < end); attack(2); });"
          "addEventListener('unload', () => attack(3));"

@@ -2,13 +2,16 @@
 
 #include "Catalogue.h"
 #include "HostedPages.h"
+#include "InterimPlayList.h"
 #include "InterimPlayer.h"
 #include "MainThread.h"
+#include "View/Section/LQTableView.h"
 
 #include <QApplication>
 #include <QFileDialog>
 #include <QImage>
 #include <QLineEdit>
+#include <QTest>
 
 namespace {
 
@@ -67,7 +70,30 @@ TEST_F(Site, playsWithOneClick) {
     EXPECT_TRUE(waitFor("document.querySelector('[data-playing]')?.dataset.song == '1003'"));
     LQShell::sharedInstance().exec("lqcommand://player/next");
     EXPECT_TRUE(waitFor("document.querySelector('[data-playing]')?.dataset.song == '1018'"));
-    player->pause(); // stays: its commands do
+
+    run("window.answers = {}; LqHybrid.fireEvent = (name, payload) => answers[name] = payload;"
+        "LqHybrid._handleSuccessMessageFromNative = (header, body) => answers[header.ticket] = body");
+    const auto send = [](const QString& command) { run("location.href = '" + command + "'"); };
+    send("lqhybrid://event/subscribe?ticket=901&eventName=PlayModeChangedEvent");
+    EXPECT_TRUE(waitFor("answers[901]"));
+    send("lqcommand://playlist/setMode?mode=Random");
+    EXPECT_TRUE(waitFor("answers.PlayModeChangedEvent?.mode == 'Random'"));
+    send("lqcommand://playlist/add?position=next&songIds=1001");
+    EXPECT_TRUE(wait([&] { return player->queue().indexOf(1001) == player->queue().index() + 1; }));
+    send("lqhybrid://playlist/getMode?ticket=902&playlist=mainlist");
+    EXPECT_TRUE(waitFor("answers[902]?.mode == 'Random'"));
+    send("lqhybrid://playlist/get?ticket=903&playlist=mainlist");
+    EXPECT_TRUE(waitFor("answers[903]?.list.find(song => song.songId == 1001)?.songName"));
+
+    player->setMode(InterimQueue::RepeatAll);
+    InterimPlayList list(player);
+    list.resize(316, 600);
+    list.show();
+    QTest::mouseClick(list.findChild<LQTableView*>()->viewport(), Qt::LeftButton, {},
+                      {60, 10}); // the first song
+    EXPECT_EQ(player->queue().index(), 0);
+    player->clear(); // stays: its commands do
+    EXPECT_TRUE(player->currentSong().isEmpty());
 }
 
 TEST_F(Site, uploadsAPictureForAPage) {
