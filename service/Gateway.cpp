@@ -35,8 +35,10 @@ QByteArray signText(const GatewayCall& call) {
                              header(call, "x-chtag"),
                              header(call, "x-devid"),
                              place.value(1),
-                             place.size() == 2 ? place[0] : QByteArray(),
-                             header(call, "x-features")};
+                             place.size() == 2 ? place[0] : QByteArray()};
+    if (header(call, "x-exttype") == "open_api")
+        fields.append(header(call, "x-extdata"));
+    fields.append(header(call, "x-features"));
     return fields.join('&');
 }
 
@@ -48,9 +50,12 @@ GatewayCall read(const httplib::Request& request) {
     GatewayCall call{request.matches[1],
                      request.matches[2],
                      request.headers,
-                     QByteArray::fromStdString(request.get_param_value("data")),
+                     QByteArray::fromStdString(request.has_param("data")
+                                                   ? request.get_param_value("data")
+                                                   : request.get_file_value("data").content),
                      {},
-                     {}};
+                     {},
+                     request.files};
     const QJsonObject content = object(object(call.data)["requestStr"].toString().toUtf8());
     call.model = content["model"].toObject();
     call.client = content["header"].toObject();
@@ -76,14 +81,16 @@ GatewayAnswer GatewayAnswer::failure(const QString& code, const QString& message
 }
 
 Gateway::Gateway(DevelopmentService& service) {
-    service.server().Get("/gw/([^/]+)/([^/]+)", [this, &service](const auto& request, auto& response) {
+    const auto handle = [this, &service](const httplib::Request& request, httplib::Response& response) {
         const GatewayCall call = read(request);
         const GatewayAnswer given = answer(call);
         for (const auto& [name, value] : given.headers)
             response.set_header(name.c_str(), value);
         service.send(request, response, given.body.value_or(envelope(call, given)).toStdString(),
                      "application/json;charset=UTF-8");
-    });
+    };
+    service.server().Get("/gw/([^/]+)/([^/]+)", handle);
+    service.server().Post("/gw/([^/]+)/([^/]+)", handle);
 }
 
 void Gateway::setHandler(const std::string& api, Handler handler) {

@@ -17,6 +17,7 @@ struct GatewayCall {
     QByteArray data;          // the JSON text that was signed
     QJsonObject model;        // the API's arguments
     QJsonObject client;       // who asks
+    httplib::MultipartFormDataMap files = {};
 };
 
 // What a call gets. Its HTTP status and delays are the service's faults.
@@ -31,7 +32,7 @@ struct GatewayAnswer {
     httplib::Headers headers = {};
 };
 
-// The service's API gateway: takes GET /gw/{api}/{version}, refuses what is not
+// The service's API gateway: takes GET and POST /gw/{api}/{version}, refuses what is not
 // signed for this very moment, and hands the rest to the API's handler.
 class Gateway {
 public:

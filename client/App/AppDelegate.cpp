@@ -1,5 +1,6 @@
 #include "AppDelegate.h"
 
+#include "ApplicationLifecycle.h"
 #include "Core/LQLogFactory.h"
 #include "LQMainContainerVC.h"
 #include "LQMenuVC.h"
@@ -8,6 +9,7 @@
 #include "LQShell.h"
 #include "LQWebContainerFactory.h"
 #include "MainThread.h"
+#include "Module/UVFSCacheManager.h"
 #include "Neighbours.h"
 #include "NotificationCenter.h"
 #include "PlayBar.h"
@@ -72,6 +74,8 @@ AppDelegate::AppDelegate()
     connect(&m_remoteCommands.remote(), &platform::MediaRemote::quitRequested, qApp, &QApplication::quit);
     connect(&m_window, &LQMainWindow::fileDropped, this, [this](const QString& file) { openFiles({file}); });
     connect(&m_window, &LQMainWindow::closed, this, &AppDelegate::quitUnlessNeeded);
+    connect(&platform::ApplicationLifecycle::instance(), &platform::ApplicationLifecycle::didResignActive,
+            this, [] { UVFSCacheManager::sharedManager().trimInBackground(); });
     platform::NotificationCenter::defaultCenter().addObserver(
         this, LQPlayerStatusChangedNotification, [this](const auto&) {
             // Between two songs the player stops as well.

@@ -1,8 +1,10 @@
 #include "VNSDKConfigurationHelper.h"
 
+#include "Call/VNSDKErrorResponse.h"
 #include "Call/WexoService.h"
 #include "Configuration/VNSDKConfiguration.h"
 #include "Configuration/VNSDKPersistentStorage.h"
+#include "Core/LQLogFactory.h"
 #include "NotificationCenter.h"
 
 #include <QDateTime>
@@ -54,6 +56,8 @@ void VNSDKConfigurationHelper::initDeviceInfo() {
             return;
         const QString device = outerData(response, QStringLiteral("device_id"));
         if (!response.isSucceed() || device.isEmpty()) {
+            LQLog(QStringLiteral("Gateway"), QStringLiteral("从服务器获取deviceID失败 error:") +
+                                                 VNSDKErrorResponse::from(response).description());
             self->m_retryDelay += self->m_retryStep;
             QTimer::singleShot(self->m_retryDelay, self, &VNSDKConfigurationHelper::initDeviceInfo);
             return;

@@ -6,6 +6,11 @@ bool holds(const auto& list, int index) {
 }
 } // namespace
 
+QWidget* LQItemVM::makeView(QWidget* parent) const {
+    const LQViewClass make = viewClass ? viewClass : lqViewClassNamed(viewName);
+    return make ? make(parent) : nullptr;
+}
+
 void LQSectionVM::removeItemAtIndex(int index) {
     if (holds(items, index))
         items.erase(items.begin() + index);

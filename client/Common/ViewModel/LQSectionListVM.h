@@ -2,21 +2,13 @@
 
 #include "Core/LQIndexPath.h"
 
+#include "LQViewClass.h"
+
 #include <QString>
 #include <QVariant>
 #include <deque>
 #include <optional>
 #include <vector>
-
-class QWidget;
-
-// Makes a view. `lqViewClass<LQSectionHeaderView>` is the one of that class.
-using LQViewClass = QWidget* (*)(QWidget* parent);
-
-template <class View>
-QWidget* lqViewClass(QWidget* parent) {
-    return new View(parent);
-}
 
 // One row, header or footer of a list: which view shows it, how large, and what.
 struct LQItemVM {
@@ -25,6 +17,10 @@ struct LQItemVM {
     QVariant data = {};
     LQViewClass viewClass = nullptr; // for headers and footers, which are not reused
     double width = 0;
+    QString viewName = {}; // the view class by name, where no viewClass is given
+
+    // A new view for the item, still empty; null when no class is known.
+    QWidget* makeView(QWidget* parent = nullptr) const;
 };
 
 struct LQSectionVM {

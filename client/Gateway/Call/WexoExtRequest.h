@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Transport/MultipartForm.h"
 #include "Transport/VNSDKConnection.h"
 
 #include <QVariantMap>
@@ -14,14 +15,33 @@ struct WexoExtRequest {
     WexoExtRequest(const QString& api, const QString& version)
         : apiName(api.toLower()), apiVersion(version.toLower()) {}
 
-    // After this neither callback runs, even if an answer is on its way.
+    // After this no callback runs, even if an answer is on its way; what the
+    // callbacks hold is let go at once.
     void cancel();
 
     const QString apiName;
     const QString apiVersion;
     QList<std::pair<QString, QString>> queryParameters;
     QVariantMap parameters; // the API's own arguments
+    HttpHeaders headers;    // beside the gateway's own, which they don't replace
+
+    bool post = false;     // the arguments go in the body, not in the address
+    MultipartForm uploads; // files to send along
     std::chrono::milliseconds timeout{30'000};
+
+    bool needsSession = false; // without one the user is signed in first
+    // By which option the login module signs the user in when the session is
+    // missing or has expired; 0: not at all, the call fails.
+    int sessionExpiredOption = 1;
+
+    bool priority = false;
+    QString userId;        // instead of the signed-in user's
+    QString channelTag;    // instead of the client's
+    QString customHost;    // instead of the environment's
+    bool useHttps = false; // in the test environments too
+
+    std::function<void()> started; // each time the call is sent
+    std::function<void(qint64 sent, qint64 total)> uploadProgress;
     Callback succeeded;
     Callback failed;
 
@@ -29,5 +49,6 @@ private:
     friend class WexoService;
     bool m_resent = false;
     bool m_cancelled = false;
+    QString m_sid; // the session that it was last sent with
     std::shared_ptr<VNSDKConnection> m_connection;
 };

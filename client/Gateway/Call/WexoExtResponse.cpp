@@ -33,6 +33,27 @@ void readEnvelope(WexoExtResponse& response, QByteArray body) {
         std::tie(response.subCode, response.subMessage) = *detail;
 }
 
+// Code and message for a call that got no answer. Codes below -2000 are those of
+// network layers that know more than ours; what they don't say is a lost connection.
+std::pair<QString, QString> transportFailure(int code) {
+    switch (code) {
+    case 2:
+    case -2003:
+    case -2004:
+    case -2560:
+        return {QStringLiteral("vnsdk request timeout"), QStringLiteral("网络连接超时")};
+    case 3:
+    case -5002:
+        return {QStringLiteral("FAIL_SYS_SESSION_EXPIRED"), QStringLiteral("Session过期")};
+    case 4:
+        return {QStringLiteral("302跳转次数过多"), QStringLiteral("系统繁忙，请稍后重试")};
+    case -1900:
+        return {QStringLiteral("vnsdk request not network"), QStringLiteral("无网络")};
+    default:
+        return {QStringLiteral("FAIL_DRUMO"), QStringLiteral("连接失败")};
+    }
+}
+
 } // namespace
 
 WexoExtResponse WexoExtResponse::from(const HttpOutcome& outcome) {
@@ -40,14 +61,18 @@ WexoExtResponse WexoExtResponse::from(const HttpOutcome& outcome) {
     response.failure = outcome.failure;
     response.httpResponseCode = outcome.status;
     response.headers = outcome.headers;
-    if (!outcome.failure) {
+    if (outcome.failure)
+        std::tie(response.code, response.message) = transportFailure(int(*outcome.failure));
+    else
         readEnvelope(response, outcome.body);
-    } else if (outcome.failure == HttpOutcome::Failure::TimedOut) {
-        response.code = QStringLiteral("vnsdk request timeout");
-        response.message = QStringLiteral("网络连接超时");
-    } else {
-        response.code = QStringLiteral("FAIL_DRUMO");
-        response.message = QStringLiteral("连接失败");
-    }
+    return response;
+}
+
+WexoExtResponse WexoExtResponse::withoutSession(bool loginCancelled) {
+    WexoExtResponse response;
+    response.httpResponseCode = 200; // as if the gateway had refused it
+    response.code = QStringLiteral("FAIL_SYS_SESSION_EXPIRED");
+    response.message = QStringLiteral("服务竟然出错了");
+    response.isLoginCancel = loginCancelled;
     return response;
 }

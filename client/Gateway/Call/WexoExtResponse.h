@@ -10,6 +10,8 @@
 struct WexoExtResponse {
     // Reads an outcome; never fails, since an unreadable answer is a result too.
     static WexoExtResponse from(const HttpOutcome& outcome);
+    // For a call that needed a session and was never sent.
+    static WexoExtResponse withoutSession(bool loginCancelled);
 
     bool isSucceed() const { return httpResponseCode == 200 && code == u"SUCCESS"; }
 
@@ -21,4 +23,5 @@ struct WexoExtResponse {
     QString subCode;
     QString subMessage;
     std::optional<HttpOutcome::Failure> failure;
+    bool isLoginCancel = false; // the user was asked to sign in and didn't want to
 };

@@ -1,69 +1,118 @@
 #include "Configuration/VNSDKAccountInfo.h"
 
+#include "Login/LoginAdapter.h"
+#include "MainThread.h"
+#include "NotificationCenter.h"
 #include "Signing/Aes.h"
 
 #include <QCoreApplication>
+#include <QJsonDocument>
+
+#include <array>
 
 namespace {
 
-const QString sidKey = QStringLiteral("kVNSDKNetworkSDKSid");
-const QString userIdKey = QStringLiteral("kVNSDKNetworkSDKUserId");
-
-// What ends with the session; nick, user and password entries stay.
-const QStringList sessionKeys = {
-    QStringLiteral("kVNSDKNetworkSDKAppToken"),   QStringLiteral("kVNSDKNetworkSDKPubkey"),
-    QStringLiteral("kVNSDKNetworkSDKQovSession"), sidKey,
-    QStringLiteral("kVNSDKNetworkSDKLoginToken"), QStringLiteral("kVNSDKNetworkSDKEcode"),
-    QStringLiteral("kVNSDKNetworkSDKLogintime"),  QStringLiteral("kVNSDKNetworkSDKCookies"),
-    QStringLiteral("kVNSDKNetworkSDKSSOToken"),   QStringLiteral("kVNSDKNetworkSDKSidInvalidTimeKey"),
+struct FieldNames {
+    const char* stored;     // in the user defaults
+    const char* session;    // in the login module's session
+    const char* handedOver; // in an older session, as the login module takes it
+    bool endsWithSession;
 };
 
+// By VNSDKAccountInfo::Field.
+constexpr std::array<FieldNames, VNSDKAccountInfo::SidInvalidTime + 1> fields = {{
+    {"kVNSDKNetworkSDKAppToken", nullptr, nullptr, true},
+    {"kVNSDKNetworkSDKPubkey", nullptr, nullptr, true},
+    {"kVNSDKNetworkSDKQovSession", nullptr, nullptr, true},
+    {"kVNSDKNetworkSDKSid", "sid", "sid", true},
+    {"kVNSDKNetworkSDKNick", "nick", "nick", false},
+    {"kVNSDKNetworkSDKUserId", "userId", "userId", false},
+    {"kVNSDKNetworkSDKLoginToken", "loginToken", "autoLoginToken", true},
+    {"kVNSDKNetworkSDKEcode", "ecode", "ecode", true},
+    {"kVNSDKNetworkSDKLogintime", "loginTime", "loginTime", true},
+    {"kVNSDKNetworkSDKCookies", "cookie", "cookies", true},
+    {"kVNSDKNetworkSDKSSOToken", "ssoToken", "ssoToken", true},
+    {"kVNSDKNetworkSDKPasswordKey", nullptr, nullptr, false},
+    {"kVNSDKNetworkSDKLoginKey", nullptr, nullptr, false},
+    {"kVNSDKNetworkSDKSidInvalidTimeKey", "sidInvalidTime", "expires", true},
+}};
+
 // Stored values are enciphered under the name of their entry.
-QByteArray cipherKey(const QString& key) {
-    return key.toUtf8().left(32).leftJustified(32, '\0');
+QByteArray cipherKey(const char* name) {
+    return QByteArray(name).left(32).leftJustified(32, '\0');
 }
 
 const QByteArray zeroVector(16, '\0');
 
+void postLater(const QString& notification, std::chrono::milliseconds delay) {
+    platform::runOnMainThreadAfter(
+        delay, qApp, [notification] { platform::NotificationCenter::defaultCenter().post(notification); });
+}
+
 } // namespace
 
 VNSDKAccountInfo& VNSDKAccountInfo::shareInstance() {
-    static VNSDKAccountInfo account(platform::UserDefaults::standard());
+    static VNSDKAccountInfo account(platform::UserDefaults::standard(), LoginAdapter::sharedInstantce());
     return account;
 }
 
-VNSDKAccountInfo::VNSDKAccountInfo(platform::UserDefaults& defaults) : m_defaults(defaults) {
-    if (stored(sidKey).isEmpty())
-        return;
-    m_values.insert(userIdKey, stored(userIdKey));
-    for (const QString& key : sessionKeys)
-        set(key, {});
+VNSDKAccountInfo::VNSDKAccountInfo(platform::UserDefaults& defaults, LoginAdapter& login)
+    : m_defaults(defaults), m_login(login) {
+    if (!stored(Sid).isEmpty())
+        handOverOlderSession();
 }
 
-QString VNSDKAccountInfo::sid() const {
-    return m_values.value(sidKey);
+void VNSDKAccountInfo::handOverOlderSession() {
+    QVariantMap session;
+    for (size_t i = 0; i < fields.size(); ++i) {
+        const QString value = stored(Field(i));
+        if (value.isEmpty())
+            continue;
+        m_values.insert(Field(i), value);
+        if (fields[i].handedOver)
+            session.insert(QString::fromLatin1(fields[i].handedOver),
+                           i == Cookies ? QJsonDocument::fromJson(value.toUtf8()).toVariant()
+                                        : QVariant(value));
+    }
+    m_login.storeSessionWithLoginResult(session);
+    forgetSession();
 }
 
-void VNSDKAccountInfo::setSid(const QString& sid) {
-    set(sidKey, sid);
+void VNSDKAccountInfo::forgetSession() {
+    for (size_t i = 0; i < fields.size(); ++i) {
+        if (fields[i].endsWithSession)
+            setValue(Field(i), {});
+    }
 }
 
-QString VNSDKAccountInfo::userId() const {
-    return m_values.value(userIdKey);
+void VNSDKAccountInfo::clearAccountInfo() {
+    forgetSession();
+    postLater(QStringLiteral("kVNSDKLogoutNotifation"), {});
 }
 
-void VNSDKAccountInfo::setUserId(const QString& userId) {
-    set(userIdKey, userId);
+QString VNSDKAccountInfo::value(Field field) const {
+    const QString value = m_values.value(field);
+    if (!value.isEmpty() || !fields[field].session)
+        return value;
+    const QVariant inSession = m_login.currentSession().value(QString::fromLatin1(fields[field].session));
+    return field == Cookies && inSession.isValid()
+               ? QString::fromUtf8(QJsonDocument::fromVariant(inSession).toJson(QJsonDocument::Compact))
+               : inSession.toString();
 }
 
-void VNSDKAccountInfo::set(const QString& key, const QString& value) {
-    m_values.insert(key, value);
-    m_defaults.setValue(key, value.isEmpty() ? QVariant()
-                                             : aes::encryptCbc(value.toUtf8(), cipherKey(key), zeroVector));
+void VNSDKAccountInfo::setValue(Field field, const QString& value) {
+    if (field == UserId && !value.isEmpty() && value != stored(UserId))
+        postLater(QStringLiteral("kVNSDKLoginSuccessNotifation"), std::chrono::milliseconds(500));
+    m_values.insert(field, value);
+    const char* name = fields[field].stored;
+    m_defaults.setValue(QString::fromLatin1(name),
+                        value.isEmpty() ? QVariant()
+                                        : aes::encryptCbc(value.toUtf8(), cipherKey(name), zeroVector));
     m_defaults.setValue(QStringLiteral("kUserInfoVersion"), QCoreApplication::applicationVersion());
 }
 
-QString VNSDKAccountInfo::stored(const QString& key) const {
-    const QByteArray cipher = m_defaults.value(key).toByteArray();
-    return QString::fromUtf8(aes::decryptCbc(cipher, cipherKey(key), zeroVector).value_or(QByteArray()));
+QString VNSDKAccountInfo::stored(Field field) const {
+    const char* name = fields[field].stored;
+    const QByteArray cipher = m_defaults.value(QString::fromLatin1(name)).toByteArray();
+    return QString::fromUtf8(aes::decryptCbc(cipher, cipherKey(name), zeroVector).value_or(QByteArray()));
 }

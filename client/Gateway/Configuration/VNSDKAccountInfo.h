@@ -4,26 +4,54 @@
 
 #include <QHash>
 
-// The gateway session of a signed-in user. Each value is kept enciphered in the
-// user defaults. Main thread only.
+class LoginAdapter;
+
+// The gateway session of the signed-in user. What isn't set here is answered by
+// the login module's session. Each value is kept enciphered in the user
+// defaults. Main thread only.
 //
-// The client's own sign-in doesn't write here. Once after an update, a session
-// that an earlier release left is taken over: who it was stays known for the
-// run, the session itself is forgotten.
+// A session that an earlier release left is handed to the login module, once:
+// who it was stays known here, the session itself is forgotten.
 class VNSDKAccountInfo {
 public:
-    static VNSDKAccountInfo& shareInstance();
-    explicit VNSDKAccountInfo(platform::UserDefaults& defaults);
+    enum Field {
+        AppToken,
+        Pubkey,
+        QovSession,
+        Sid,
+        Nick,
+        UserId,
+        LoginToken,
+        Ecode,
+        Logintime,
+        Cookies, // as JSON text
+        SsoToken,
+        Password,
+        LoginKey,
+        SidInvalidTime,
+    };
 
-    QString sid() const;
-    void setSid(const QString& sid);
-    QString userId() const;
-    void setUserId(const QString& userId);
+    static VNSDKAccountInfo& shareInstance();
+    VNSDKAccountInfo(platform::UserDefaults& defaults, LoginAdapter& login);
+
+    QString value(Field field) const;
+    // An empty value removes the entry. Another user's id posts
+    // "kVNSDKLoginSuccessNotifation" half a second later.
+    void setValue(Field field, const QString& value);
+
+    QString sid() const { return value(Sid); }
+    QString userId() const { return value(UserId); }
+
+    // Forgets the session and posts "kVNSDKLogoutNotifation" on the next turn of
+    // the event loop. Nick, user id, password and login key stay.
+    void clearAccountInfo();
 
 private:
-    void set(const QString& key, const QString& value);
-    QString stored(const QString& key) const;
+    void handOverOlderSession();
+    void forgetSession();
+    QString stored(Field field) const;
 
     platform::UserDefaults& m_defaults;
-    QHash<QString, QString> m_values;
+    LoginAdapter& m_login;
+    QHash<Field, QString> m_values;
 };

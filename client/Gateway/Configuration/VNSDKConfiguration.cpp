@@ -17,11 +17,19 @@ bool sameIgnoringCase(const QString& a, const QString& b) {
     return a.compare(b, Qt::CaseInsensitive) == 0;
 }
 
-QUrl base(const char* scheme, const QString& host) {
-    QUrl url;
-    url.setScheme(QString::fromLatin1(scheme));
-    url.setHost(host);
-    return url;
+QString environmentHost(VNSDKConfiguration::Environment environment) {
+    using Environment = VNSDKConfiguration::Environment;
+    switch (environment) {
+    case Environment::PreRelease:
+        return LQServiceSettings::preReleaseGatewayHost;
+    case Environment::DailyTest:
+        return LQServiceSettings::testGatewayHost;
+    case Environment::SecondTest:
+        return LQServiceSettings::secondTestGatewayHost;
+    case Environment::Online:
+        break;
+    }
+    return LQServiceSettings::gatewayHost;
 }
 
 } // namespace
@@ -34,22 +42,35 @@ VNSDKConfiguration& VNSDKConfiguration::shareInstance() {
 
 VNSDKConfiguration::VNSDKConfiguration(platform::UserDefaults& defaults, VNSDKPersistentStorage& storage)
     : m_defaults(defaults), m_storage(storage), m_gateway(LQServiceSettings::developmentService()),
-      m_timestampOffset(storage.value(VNSDKPersistentStorage::timestampOffsetKey).toDouble()) {}
+      m_timestampOffset(storage.value(VNSDKPersistentStorage::timestampOffsetKey).toDouble()) {
+    moveOlderDeviceIdentifier();
+}
 
-QUrl VNSDKConfiguration::gateway() const {
+// Earlier releases kept the identifier in the user defaults. Whose app key it was
+// isn't known for certain, so it only serves as the previous one.
+void VNSDKConfiguration::moveOlderDeviceIdentifier() {
+    bool moved = false;
+    for (const QString& key : {deviceKey, deviceVersionKey, previousDeviceKey, deviceAppKeyKey}) {
+        const QVariant value = m_defaults.value(key);
+        if (!value.isValid())
+            continue;
+        if (key != deviceAppKeyKey)
+            m_storage.setValue(key, value);
+        m_defaults.remove(key);
+        moved = true;
+    }
+    if (moved)
+        m_storage.flush();
+}
+
+QUrl VNSDKConfiguration::gateway(const QString& ownHost, bool useHttps) const {
     if (!m_gateway.isEmpty())
         return m_gateway;
-    switch (m_environment) {
-    case Environment::PreRelease:
-        return base("https", LQServiceSettings::preReleaseGatewayHost);
-    case Environment::DailyTest:
-        return base("http", LQServiceSettings::testGatewayHost);
-    case Environment::SecondTest:
-        return base("http", LQServiceSettings::secondTestGatewayHost);
-    case Environment::Online:
-        break;
-    }
-    return base("https", LQServiceSettings::gatewayHost);
+    const bool test = m_environment == Environment::DailyTest || m_environment == Environment::SecondTest;
+    QUrl url;
+    url.setScheme(test && !useHttps ? QStringLiteral("http") : QStringLiteral("https"));
+    url.setHost(ownHost.isEmpty() ? environmentHost(m_environment) : ownHost);
+    return url;
 }
 
 QString VNSDKConfiguration::appVersion() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Transport/HttpMessage.h"
 #include "UserDefaults.h"
 
 #include <QUrl>
@@ -30,8 +31,9 @@ public:
     Environment environment() const { return m_environment; }
     void setEnvironment(Environment environment) { m_environment = environment; }
 
-    // Scheme, host and port of the gateway: the environment's, unless another is set.
-    QUrl gateway() const;
+    // Scheme, host and port of the gateway: the environment's, perhaps with a
+    // call's own wishes, unless another gateway is set.
+    QUrl gateway(const QString& ownHost = {}, bool useHttps = false) const;
     void setGateway(const QUrl& base) { m_gateway = base; }
 
     QString appKey() const { return m_appKey; }
@@ -54,10 +56,23 @@ public:
     std::optional<Location> location() const { return m_location; }
     void setLocation(std::optional<Location> location) { m_location = location; }
 
+    // Headers and query parameters that go with every call, unless the call has
+    // its own by that name. Headers that the gateway itself reads are left out.
+    const HttpHeaders& globalHeaders() const { return m_globalHeaders; }
+    void setGlobalHeader(const QByteArray& name, const QByteArray& value) {
+        m_globalHeaders.set(name, value);
+    }
+    void removeGlobalHeader(const QByteArray& name) { m_globalHeaders.remove(name); }
+    const QMap<QString, QString>& globalParameters() const { return m_globalParameters; }
+    void setGlobalParameter(const QString& name, const QString& value) { m_globalParameters[name] = value; }
+    void removeGlobalParameter(const QString& name) { m_globalParameters.remove(name); }
+
     // The versions of the last command and configuration that the gateway sent, as "0|0".
     QString commandVersions() const;
 
 private:
+    void moveOlderDeviceIdentifier();
+
     platform::UserDefaults& m_defaults;
     VNSDKPersistentStorage& m_storage;
     Environment m_environment = Environment::Online;
@@ -66,4 +81,6 @@ private:
     QString m_channelTag;
     double m_timestampOffset;
     std::optional<Location> m_location;
+    HttpHeaders m_globalHeaders;
+    QMap<QString, QString> m_globalParameters;
 };

@@ -40,6 +40,11 @@ std::optional<QByteArray> decryptCbc(const QByteArray& cipherText, const QByteAr
     return tryRun(cipher, cipherText);
 }
 
+QByteArray encryptEcb(const QByteArray& plain, const QByteArray& key) {
+    CryptoPP::ECB_Mode<CryptoPP::AES>::Encryption cipher(bytes(key), size_t(key.size()));
+    return run(cipher, plain);
+}
+
 std::optional<QByteArray> decryptEcb(const QByteArray& cipherText, const QByteArray& key) {
     CryptoPP::ECB_Mode<CryptoPP::AES>::Decryption cipher(bytes(key), size_t(key.size()));
     return tryRun(cipher, cipherText);

@@ -11,6 +11,7 @@ namespace aes {
 QByteArray encryptCbc(const QByteArray& plain, const QByteArray& key, const QByteArray& vector);
 std::optional<QByteArray> decryptCbc(const QByteArray& cipher, const QByteArray& key,
                                      const QByteArray& vector);
+QByteArray encryptEcb(const QByteArray& plain, const QByteArray& key);
 std::optional<QByteArray> decryptEcb(const QByteArray& cipher, const QByteArray& key);
 
 } // namespace aes

@@ -13,10 +13,6 @@ constexpr char signaturePrefix[] = "mb"
                                    "001"
                                    "0";
 
-QByteArray decipher(const QByteArray& stored, const QByteArray& decodingKey) {
-    return aes::decryptEcb(QByteArray::fromBase64(stored), decodingKey).value_or(QByteArray());
-}
-
 QByteArray hmac(const QByteArray& message, const QByteArray& key) {
     return QMessageAuthenticationCode::hash(message, key, QCryptographicHash::Sha1).toHex();
 }
@@ -32,8 +28,8 @@ UrlSignature UrlSign(const SigningSecrets& secrets, const QByteArray& appKey, Ur
     if (storedToken == secrets.storedTokens.cend())
         return {{}, UrlSignError::UnknownAppKey};
 
-    const QByteArray token = decipher(*storedToken, secrets.decodingKey);
-    const QByteArray key = decipher(secrets.storedKey, secrets.decodingKey);
+    const QByteArray token = secrets.decipher(*storedToken);
+    const QByteArray key = secrets.decipher(secrets.storedKey);
     if (token.isEmpty() || key.isEmpty())
         return {{}, UrlSignError::SecretUnreadable};
 

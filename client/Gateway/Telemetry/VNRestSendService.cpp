@@ -4,6 +4,7 @@
 #include "Environment/LQEnvironment.h"
 #include "Environment/LQServiceSettings.h"
 #include "MachineDescription.h"
+#include "SerialQueue.h"
 #include "Telemetry/Dictionary/TelemetryDictionary.h"
 #include "Transport/VNSDKConnection.h"
 
@@ -75,6 +76,8 @@ VNRestSendService& VNRestSendService::shareInstance() {
 }
 
 void VNRestSendService::configBasicParamWithVNConfiguration(const VNRestConfiguration& configuration) {
+    if (configuration.appkey.isEmpty())
+        return;
     const std::lock_guard lock(m_mutex);
     m_configuration = configuration;
     const QScreen* screen = QGuiApplication::primaryScreen();
@@ -99,6 +102,14 @@ bool VNRestSendService::sendLogSync(const telemetry::Event& event) {
     const auto package =
         telemetry::package(sessionText(), telemetry::traceLine(event, now()), telemetryDictionary());
     return package && accepted(runAndWait(uploadRequest(*package)).body);
+}
+
+void VNRestSendService::sendLogAsync(const telemetry::Event& event) {
+    platform::runInBackground([this, event] {
+        if (!sendLogSync(event))
+            LQLog(QStringLiteral("Telemetry"), QStringLiteral(">>>>>>> send log async failure! >>>>>>> "),
+                  LQLogError);
+    });
 }
 
 // 29 fields, each followed by "||". Some are fixed texts that the service has

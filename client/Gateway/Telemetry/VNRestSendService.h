@@ -17,12 +17,15 @@ class VNRestSendService {
 public:
     static VNRestSendService& shareInstance();
 
-    // Before the first event, on the main thread: the machine is described here too.
+    // Before the first event, on the main thread: the machine is described here
+    // too. Without an app key nothing changes.
     void configBasicParamWithVNConfiguration(const VNRestConfiguration& configuration);
 
     // Waits for the answer, up to 10 seconds: not for the main thread. True when
     // the service took the event.
     [[nodiscard]] bool sendLogSync(const telemetry::Event& event);
+    // From any thread, at once; a failure only shows in the log.
+    void sendLogAsync(const telemetry::Event& event);
 
 private:
     QString sessionText() const;

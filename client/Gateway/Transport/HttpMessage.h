@@ -5,6 +5,7 @@
 #include <QUrl>
 
 #include <chrono>
+#include <functional>
 #include <optional>
 #include <utility>
 
@@ -43,6 +44,7 @@ struct HttpRequest {
     HttpHeaders headers;
     QByteArray body; // not empty: the request is a POST
     std::chrono::milliseconds timeout{30'000};
+    std::function<void(qint64 sent, qint64 total)> uploadProgress = {}; // on the network thread
 };
 
 // What became of a request: an answer of any status, or the failure that kept

@@ -11,6 +11,8 @@ public:
     void addFile(const QString& name, const QString& fileName, const QByteArray& data,
                  const QByteArray& contentType = "application/octet-stream");
 
+    bool isEmpty() const { return m_fields.isEmpty() && m_files.isEmpty(); }
+
     struct Encoded {
         QByteArray contentType;
         QByteArray body;

@@ -136,6 +136,8 @@ std::shared_ptr<VNSDKConnection> VNSDKConnection::start(std::function<HttpReques
             QNetworkReply* reply =
                 content.body.isEmpty() ? manager.get(request) : manager.post(request, content.body);
             state->reply = reply;
+            if (content.uploadProgress)
+                QObject::connect(reply, &QNetworkReply::uploadProgress, reply, content.uploadProgress);
             QObject::connect(reply, &QNetworkReply::finished, reply, [state, reply] {
                 reply->deleteLater();
                 // Let go of what the callback holds, which may be this connection.

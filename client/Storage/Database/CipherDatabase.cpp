@@ -23,7 +23,7 @@ constexpr auto cacheSize = "PRAGMA cache_size=-8192";
 
 } // namespace
 
-std::unique_ptr<CipherDatabase> CipherDatabase::open(const QString& path, int version, const QString& key,
+std::unique_ptr<CipherDatabase> CipherDatabase::open(const QString& path, int version, const QByteArray& key,
                                                      const Upgrade& upgrade, std::optional<LQError>& error) {
     if (version < 1) {
         error = databaseError(DatabaseArgumentError);
@@ -58,7 +58,7 @@ CipherDatabase::~CipherDatabase() {
     Q_ASSERT(code == SQLITE_OK);
 }
 
-int CipherDatabase::setUp(int version, const QString& key, const Upgrade& upgrade) {
+int CipherDatabase::setUp(int version, const QByteArray& key, const Upgrade& upgrade) {
     if (const int code = sqlite3_errcode(handle)) // of the open
         return code;
     sqlite3_busy_timeout(handle, busyTimeoutMs);
@@ -110,11 +110,11 @@ int CipherDatabase::run(const char* sql) {
     return sqlite3_exec(handle, sql, nullptr, nullptr, nullptr);
 }
 
-int CipherDatabase::setKey(const QString& key) {
+int CipherDatabase::setKey(const QByteArray& key) {
     PageCodec* codec = CipherVfs::codec(handle);
     if (!codec || key.isEmpty())
         return SQLITE_OK;
-    auto pageKey = std::make_shared<const PageKey>(key.toUtf8());
+    auto pageKey = std::make_shared<const PageKey>(key);
     if (codec->read)
         return *codec->read == *pageKey ? SQLITE_OK : SQLITE_NOTADB;
     codec->setAll(std::move(pageKey));
@@ -122,13 +122,13 @@ int CipherDatabase::setKey(const QString& key) {
     return run("PRAGMA temp_store=MEMORY");
 }
 
-int CipherDatabase::reKey(const QString& key) {
+int CipherDatabase::reKey(const QByteArray& key) {
     for (sqlite3_stmt* statement : std::as_const(idleStatements))
         sqlite3_finalize(statement);
     idleStatements.clear();
     if (const int code = key.isEmpty() ? SQLITE_OK : run("PRAGMA temp_store=MEMORY"))
         return code;
-    return changePassword(handle, key.toUtf8());
+    return changePassword(handle, key);
 }
 
 int CipherDatabase::prepare(const QString& sql, CipherStatement& statement) {

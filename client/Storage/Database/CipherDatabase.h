@@ -46,7 +46,7 @@ public:
     // with a lower schema version than `version` is reported to `upgrade` and
     // then carries the new one; a higher one refuses the open. On failure the
     // result is null and `error` says why.
-    static std::unique_ptr<CipherDatabase> open(const QString& path, int version, const QString& key,
+    static std::unique_ptr<CipherDatabase> open(const QString& path, int version, const QByteArray& key,
                                                 const Upgrade& upgrade, std::optional<LQError>& error);
     ~CipherDatabase();
     CipherDatabase(const CipherDatabase&) = delete;
@@ -70,9 +70,9 @@ public:
     bool inTransaction() const;
 
     // 26 when the database already has another key.
-    [[nodiscard]] int setKey(const QString& key);
+    [[nodiscard]] int setKey(const QByteArray& key);
     // See changePassword(); an empty text removes the key.
-    [[nodiscard]] int reKey(const QString& key);
+    [[nodiscard]] int reKey(const QByteArray& key);
 
     qint64 changeCount() const { return changes; } // of the last update or batch
     quint64 lastInsertRowId() const;
@@ -81,7 +81,7 @@ public:
 private:
     friend class CipherStatement;
     CipherDatabase(const QString& path, bool shared);
-    int setUp(int version, const QString& key, const Upgrade& upgrade);
+    int setUp(int version, const QByteArray& key, const Upgrade& upgrade);
     int checkVersion(int version, const Upgrade& upgrade);
     int useLog();
     int run(const char* sql);

@@ -3,10 +3,12 @@
 #include <algorithm>
 
 namespace {
-constexpr size_t maxConnections = 4;
-}
+// What a burst of reads may open beyond the ordinary ones.
+constexpr size_t extraConnections = 2;
+} // namespace
 
-std::unique_ptr<DBConnectionPool> DBConnectionPool::open(const QString& path, int version, const QString& key,
+std::unique_ptr<DBConnectionPool> DBConnectionPool::open(const QString& path, int version,
+                                                         const QByteArray& key,
                                                          const CipherDatabase::Upgrade& upgrade,
                                                          std::optional<LQError>& error) {
     auto database = CipherDatabase::open(path, version, key, upgrade, error);
@@ -21,17 +23,47 @@ DBConnection* DBConnectionPool::idleReader() {
     for (const auto& connection : connections)
         if (connection->isIdle)
             return connection.get();
-    if (connections.size() == maxConnections || !writer()->database->isShared())
+    if (connections.size() >= ordinaryCount + extraConnections || !addConnection())
         return nullptr;
+    return connections.back().get();
+}
+
+bool DBConnectionPool::addConnection() {
+    if (!writer()->database->isShared())
+        return false;
     std::optional<LQError> error;
     auto database = CipherDatabase::open(path, version, key, {}, error);
     if (!database)
-        return nullptr;
+        return false;
     for (const Attachment& attachment : attachments)
         if (database->update(attachment.sql, attachment.values) != 0)
-            return nullptr;
+            return false;
     connections.push_back(std::make_unique<DBConnection>(std::move(database)));
-    return connections.back().get();
+    return true;
+}
+
+size_t DBConnectionPool::setConnectionCount(size_t count) {
+    ordinaryCount = std::max<size_t>(count, 1);
+    if (connections.size() > ordinaryCount)
+        connections.resize(ordinaryCount);
+    while (connections.size() < ordinaryCount && addConnection())
+        ;
+    return connections.size();
+}
+
+int DBConnectionPool::changeKey(const QByteArray& newKey) {
+    connections.resize(1); // the engine changes the key only for a database's single user
+    const int code = writer()->database->reKey(newKey);
+    if (code == 0)
+        key = newKey;
+    return code;
+}
+
+int DBConnectionPool::checkKey(const QByteArray& given) const {
+    constexpr int notADatabase = 26;
+    if (given.isEmpty())
+        return 0;
+    return key.isEmpty() ? notADatabase : connections.front()->database->setKey(given);
 }
 
 bool DBConnectionPool::isHeldBy(std::thread::id reader) const {

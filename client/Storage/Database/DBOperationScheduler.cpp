@@ -149,6 +149,7 @@ void DBOperationScheduler::deliver(const OperationPointer& operation) {
 
 void DBOperationScheduler::runQuery(CipherDatabase& database, DBOperation& operation,
                                     std::function<void()> onClose) {
+    const auto started = std::chrono::steady_clock::now();
     CipherStatement statement;
     int code = database.prepare(operation.sql, statement);
     if (code == SQLITE_OK)
@@ -157,16 +158,20 @@ void DBOperationScheduler::runQuery(CipherDatabase& database, DBOperation& opera
         operation.result.resultSet = UlvoDBResultSet(std::move(statement), std::move(onClose));
     else
         operation.result.error = database.error(code);
+    logger.report(false, operation.result.error, operation.asked, started);
 }
 
 void DBOperationScheduler::runUpdate(CipherDatabase& database, DBOperation& operation) {
-    const int code = operation.kind == DBOperation::BatchUpdate
+    const auto started = std::chrono::steady_clock::now();
+    const int code = operation.kind == DBOperation::Maintenance ? operation.maintenance(*pool)
+                     : operation.kind == DBOperation::BatchUpdate
                          ? database.updateBatch(operation.sql)
                          : database.update(operation.sql, operation.arguments);
-    if (code != SQLITE_OK) {
+    if (code != SQLITE_OK)
         operation.result.error = database.error(code);
+    logger.report(true, operation.result.error, operation.asked, started);
+    if (code != SQLITE_OK)
         return;
-    }
     operation.result.changeCount = database.changeCount();
     operation.result.lastInsertRowId = database.lastInsertRowId();
     if (operation.isAttach())
@@ -221,7 +226,7 @@ void DBOperationScheduler::runTransaction(DBOperation& operation) {
 
 void DBOperationScheduler::runInsideTransaction(DBOperation& operation) {
     CipherDatabase& database = *pool->writer()->database;
-    if (operation.kind == DBOperation::Transaction) {
+    if (operation.kind == DBOperation::Transaction || operation.kind == DBOperation::Maintenance) {
         operation.result.error = databaseError(DatabaseTransactionInProgress);
     } else if (!database.inTransaction()) { // nothing may be stored outside it
         operation.result.error = databaseError(SQLITE_ABORT, u"the transaction was rolled back"_s);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DBConnectionPool.h"
+#include "DBLogger.h"
 #include "UlvoDB.h"
 
 #include "SerialQueue.h"
@@ -11,12 +12,13 @@
 #include <semaphore>
 
 struct DBOperation {
-    enum Kind { Query, Update, BatchUpdate, Transaction };
+    enum Kind { Query, Update, BatchUpdate, Transaction, Maintenance };
     Kind kind = Query;
     QString sql;
     QVariantList arguments;
     std::function<void(bool& rollback)> transactionBlock;
-    std::function<void(UlvoDBExecResult)> callback; // asynchronous operations only
+    std::function<int(DBConnectionPool&)> maintenance; // of the connections; answers a result code
+    std::function<void(UlvoDBExecResult)> callback;    // asynchronous operations only
     UlvoDBExecResult result;
 
     bool isWrite() const { return kind != Query; }
@@ -25,6 +27,7 @@ struct DBOperation {
 
 private:
     friend class DBOperationScheduler;
+    const DBLogger::Time asked = std::chrono::steady_clock::now();
     std::thread::id caller;        // who waits for it; nobody for an asynchronous one
     std::binary_semaphore turn{0}; // wakes the caller
     DBConnection* connection = nullptr;
@@ -46,11 +49,13 @@ public:
 
     UlvoDBExecResult execute(std::shared_ptr<DBOperation> operation);
     void enqueue(std::shared_ptr<DBOperation> operation);
+    bool isInTransaction() const { return transactionThread == std::this_thread::get_id(); }
+
+    DBLogger logger;
 
 private:
     using OperationPointer = std::shared_ptr<DBOperation>;
 
-    bool isInTransaction() const { return transactionThread == std::this_thread::get_id(); }
     bool couldWaitForEver(); // what this thread asks for now; with the lock held
     void startPending();     // with the lock held
     void start(const OperationPointer& operation);

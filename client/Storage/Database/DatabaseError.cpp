@@ -48,6 +48,8 @@ const char* messageFor(int code) {
         return "The UlvoVfsDB new version is lower than the old version";
     case DatabaseClosed:
         return "The db is closed, please open first";
+    case DatabaseNotSupported:
+        return "The operation is not supported";
     }
     return code >= 0 && size_t(code) < engineMessages.size() ? engineMessages[code] : "Undefined error";
 }

@@ -8,6 +8,7 @@ enum DatabaseErrorCode {
     DatabaseTransactionInProgress = -6,
     DatabaseVersionTooLow = -8,
     DatabaseClosed = -9,
+    DatabaseNotSupported = -11,
 };
 
 // `reason` is the engine's account of what went wrong; it goes into the details.

@@ -1,12 +1,21 @@
 #include "UlvoDB.h"
 
 #include "DBOperationScheduler.h"
+#include "KeyPragma.h"
+#include "UlvoDBSQLExt.h"
 
 namespace {
 
 std::shared_ptr<DBOperation> statement(DBOperation::Kind kind, const QString& sql,
                                        const QVariantList& arguments) {
     auto operation = std::make_shared<DBOperation>();
+    if (const auto pragma = KeyPragma::parse(sql)) {
+        operation->kind = DBOperation::Maintenance;
+        operation->maintenance = [pragma](DBConnectionPool& pool) {
+            return pragma->changesKey ? pool.changeKey(pragma->key) : pool.checkKey(pragma->key);
+        };
+        return operation;
+    }
     operation->kind = kind;
     operation->sql = sql;
     operation->arguments = arguments;
@@ -46,10 +55,29 @@ UlvoDB::UlvoDB(const QString& path, int version, const QString& key, const OpenC
             callback({}, oldVersion, newVersion);
     };
     std::optional<LQError> error;
-    if (auto pool = DBConnectionPool::open(path, version, key, upgrade, error))
+    if (auto pool = DBConnectionPool::open(path, version, key.toUtf8(), upgrade, error)) {
         scheduler = std::make_shared<DBOperationScheduler>(std::move(pool));
-    else if (callback)
+        processors = std::make_shared<DBProcessorManager>();
+    } else if (callback) {
         callback(error, 0, 0);
+    }
+}
+
+quint64 UlvoDB::setConnectionCount(quint64 count) {
+    quint64 open = 0;
+    auto operation = std::make_shared<DBOperation>();
+    operation->kind = DBOperation::Maintenance;
+    operation->maintenance = [&](DBConnectionPool& pool) {
+        open = pool.setConnectionCount(count);
+        return 0;
+    };
+    execute(scheduler.get(), std::move(operation));
+    return open;
+}
+
+void UlvoDB::setDBLogger(const std::weak_ptr<UVFSLoggerProtocol>& logger) {
+    if (scheduler)
+        scheduler->logger.setLogger(logger);
 }
 
 UlvoDBExecResult UlvoDB::execQuery(const QString& sql, const QVariantList& arguments) {

@@ -2,7 +2,12 @@
 
 #include "UlvoDBResultSet.h"
 
+#include <any>
+
 class DBOperationScheduler;
+class DBProcessorManager;
+class UlvoDBSQLExtProcessor;
+class UVFSLoggerProtocol;
 
 // What every call of a database answers.
 struct UlvoDBExecResult {
@@ -12,6 +17,7 @@ struct UlvoDBExecResult {
     // Of an update that succeeded:
     qint64 changeCount = 0;
     quint64 lastInsertRowId = 0;
+    std::any extContext = {}; // of an extension call: what its processor gave along
 };
 
 // A database file, with or without a key, or a database in memory (":memory:").
@@ -21,6 +27,9 @@ struct UlvoDBExecResult {
 // Calls start in the order in which they came: queries side by side, updates and
 // transactions alone. An update therefore waits until every result set is
 // closed; a thread closes its own before its next call.
+//
+// The statement "PRAGMA rekey = 'text'" gives the database another key, an empty one
+// none; "hexrekey" takes the key in hexadecimal.
 class UlvoDB {
 public:
     // `error`, or none and the file's old schema version and the new one.
@@ -50,6 +59,21 @@ public:
     // was stored.
     UlvoDBExecResult inTransaction(const TransactionBlock& block);
 
+    // Statements in a language of the caller's own. The type's processor turns the
+    // text into SQL and the result into the answer; without a processor they are
+    // SQL, and UlvoDBExecResult. Refused with one of those, error -11, within a
+    // transaction. See UlvoDBSQLExt.h.
+    std::any execQueryExt(const QString& type, const QString& text) { return execExt(type, text, false); }
+    std::any execUpdateExt(const QString& type, const QString& text) { return execExt(type, text, true); }
+    // Null removes the type's. -2 for an empty type and for "SQL".
+    int setSQLExtProcessor(std::shared_ptr<UlvoDBSQLExtProcessor> processor, const QString& type);
+
+    // How many connections stay open for reads that run side by side; two more come
+    // when needed. Answers how many are open now: fewer where they can't be shared.
+    quint64 setConnectionCount(quint64 count);
+    // Hears of failures and measures; see DBLogger. Not kept alive.
+    void setDBLogger(const std::weak_ptr<UVFSLoggerProtocol>& logger);
+
     // The same without waiting. Callbacks run one at a time, in the order in
     // which the calls finished, off the calling thread. In a callback, use only
     // these forms: the others would hold up the callbacks behind it, one of which
@@ -58,7 +82,18 @@ public:
     void execUpdate(const QString& sql, const QVariantList& arguments, Callback callback);
     void execBatchUpdate(const QString& sql, Callback callback);
     void inTransaction(const TransactionBlock& block, Callback callback);
+    using ExtCallback = std::function<void(std::any)>;
+    void execQueryExt(const QString& type, const QString& text, ExtCallback callback) {
+        execExt(type, text, false, std::move(callback));
+    }
+    void execUpdateExt(const QString& type, const QString& text, ExtCallback callback) {
+        execExt(type, text, true, std::move(callback));
+    }
 
 private:
+    std::any execExt(const QString& type, const QString& text, bool isUpdate);
+    void execExt(const QString& type, const QString& text, bool isUpdate, ExtCallback callback);
+
     std::shared_ptr<DBOperationScheduler> scheduler;
+    std::shared_ptr<DBProcessorManager> processors;
 };

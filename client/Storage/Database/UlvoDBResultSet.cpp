@@ -46,6 +46,15 @@ qint64 UlvoDBResultSet::longForColumnIndex(int index) const {
     return row ? sqlite3_column_int64(row, index) : -1;
 }
 
+int UlvoDBResultSet::typeForColumnIndex(int index) const {
+    sqlite3_stmt* row = column(index);
+    return row ? sqlite3_column_type(row, index) : -1;
+}
+
+QDateTime UlvoDBResultSet::dateForColumnIndex(int index) const {
+    return QDateTime::fromMSecsSinceEpoch(qRound64(doubleForColumnIndex(index) * 1000));
+}
+
 double UlvoDBResultSet::doubleForColumnIndex(int index) const {
     sqlite3_stmt* row = column(index);
     return row ? sqlite3_column_double(row, index) : -1;

@@ -2,6 +2,7 @@
 
 #include "CipherDatabase.h"
 
+#include <QDateTime>
 #include <QVariantMap>
 
 // The rows of a query, read one after the other:
@@ -34,12 +35,21 @@ public:
         return objectForColumnIndex(columnIndexForName(name));
     }
 
+    bool boolForColumn(QStringView name) const { return boolForColumnIndex(columnIndexForName(name)); }
+    QDateTime dateForColumn(QStringView name) const { return dateForColumnIndex(columnIndexForName(name)); }
+    int typeForColumn(QStringView name) const { return typeForColumnIndex(columnIndexForName(name)); }
+
     int intForColumnIndex(int index) const;
     qint64 longForColumnIndex(int index) const;
     double doubleForColumnIndex(int index) const;
     QString stringForColumnIndex(int index) const;
     QByteArray dataForColumnIndex(int index) const;
     QVariant objectForColumnIndex(int index) const; // a 64-bit integer, double, text or bytes
+
+    // The lowest byte decides: 256 reads as false.
+    bool boolForColumnIndex(int index) const { return (intForColumnIndex(index) & 0xFF) != 0; }
+    QDateTime dateForColumnIndex(int index) const; // a number of seconds since 1970
+    int typeForColumnIndex(int index) const;       // 1 integer, 2 double, 3 text, 4 bytes, 5 NULL
 
     int columnCount() const;
     int columnIndexForName(QStringView name) const; // the last of that name; -1 for none

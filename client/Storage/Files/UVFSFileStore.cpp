@@ -3,6 +3,7 @@
 #include "FileCipher.h"
 #include "Module/UVFSCacheUtility.h"
 #include "Module/UVFSDatabaseManager.h"
+#include "Performance/UVFSPerformanceLogger.h"
 
 #include <QCryptographicHash>
 #include <QDateTime>
@@ -13,15 +14,28 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+using Performance = UVFSPerformanceLogger;
+
+// Images age from the day they were fetched, however often they are shown.
+constexpr auto imageModule = "VardeckImageCache"_L1;
+
 QString nameOf(const QString& key) {
     return QString::fromLatin1(key.toUtf8().toBase64()).replace(u'/', u'_');
 }
 
 QString digestOf(const QByteArray& data) {
+    const Performance::Step step(Performance::VerifyCost);
     return QString::fromLatin1(QCryptographicHash::hash(data, QCryptographicHash::Md5).toHex());
 }
 
+std::optional<QByteArray> readFile(const QString& path) {
+    const Performance::Step step(Performance::IOCost);
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? std::optional(file.readAll()) : std::nullopt;
+}
+
 bool writeFile(const QString& path, const QByteArray& data) {
+    const Performance::Step step(Performance::IOCost);
     QSaveFile file(path);
     return file.open(QIODevice::WriteOnly) && file.setPermissions(QFile::ReadOwner | QFile::WriteOwner) &&
            file.write(data) == data.size() && file.commit();
@@ -48,6 +62,7 @@ std::optional<QByteArray> UVFSFileStore::dataForKey(const UVFSKey& key, std::opt
     QString digest;
     bool isEncrypted = false;
     {
+        const Performance::Step step(Performance::IndexCost);
         auto rows = query("select filename, encrypt, file_md5 from %1 where %2"_L1, key).resultSet;
         if (!rows.next()) {
             if (rows.lastError())
@@ -58,29 +73,30 @@ std::optional<QByteArray> UVFSFileStore::dataForKey(const UVFSKey& key, std::opt
         isEncrypted = rows.longForColumnIndex(1) & UVFSEncrypted;
         digest = rows.stringForColumnIndex(2);
     }
-    QFile file(pathOf(name));
-    std::optional<QByteArray> data;
-    if (file.open(QIODevice::ReadOnly))
-        data = file.readAll();
+    std::optional<QByteArray> data = readFile(pathOf(name));
     if (!digest.isNull() && data && digestOf(*data) != digest) {
         removeDataForKey(key);
         failure = error(-3002, u"文件缓存校验失败"_s);
         return {};
     }
     if (data && isEncrypted)
-        data = FileCipher::decipher(*data, name);
+        data =
+            Performance::timed(Performance::EncryptCost, [&] { return FileCipher::decipher(*data, name); });
     if (!data) {
         removeDataForKey(key);
         failure = kind == Files ? error(-3003, u"文件缓存读取失败"_s) : error(-3101, u"读取数据失败"_s);
         return {};
     }
-    touch(key);
+    if (kind == LevelFiles || module != imageModule)
+        touch(key);
     return data;
 }
 
 std::optional<LQError> UVFSFileStore::setData(const QByteArray& data, const UVFSKey& key, quint64 options) {
-    const QString name = fileName(key);
-    const QByteArray stored = options & UVFSEncrypted ? FileCipher::encipher(data, name) : data;
+    const QString name = Performance::timed(Performance::NameCost, [&] { return fileName(key); });
+    const QByteArray stored = Performance::timed(Performance::EncryptCost, [&] {
+        return options & UVFSEncrypted ? FileCipher::encipher(data, name) : data;
+    });
     if (folder.isNull() || !UVFSCacheUtility::createPrivateDirectory(folder))
         return error(-3005, u"文件缓存存储失败"_s);
     UlvoDB db = UVFSDatabaseManager::sharedManager().databaseForModule(module);
@@ -97,6 +113,7 @@ std::optional<LQError> UVFSFileStore::setData(const QByteArray& data, const UVFS
             .arg(table, keyColumns, u"?, "_s.repeated(keys.size()));
     const QVariantList row =
         keys + QVariantList{name, options, digest, stored.size(), QDateTime::currentMSecsSinceEpoch()};
+    const Performance::Step step(Performance::IndexCost);
     if (db.execUpdate(sql, row).error)
         return error(-3004, u"文件缓存索引存储失败"_s);
     return {};

@@ -63,6 +63,10 @@ UlvoDB UVFSEntity::database() const {
     return db;
 }
 
+void UVFSEntity::clearRecords() const {
+    database().execUpdate("DELETE FROM "_L1 + name);
+}
+
 bool UVFSEntity::isPrepared(const UlvoDB& db) const {
     const std::lock_guard lock(mutex);
     return db == prepared;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Database/UlvoDB.h"
+#include "Module/UVFSCacheUtility.h"
 
 #include <mutex>
 
@@ -37,7 +38,7 @@ struct UVFSIndex {
 class UVFSEntity {
 public:
     struct Options {
-        QString module = QStringLiteral("UVFSDefaultModule");
+        QString module = UVFSCacheUtility::defaultModule;
         QStringList uniqueProperties = {}; // no two objects share all of these values
         QList<UVFSIndex> indexes = {};
     };
@@ -51,6 +52,7 @@ public:
     const UVFSProperty* property(const QString& name) const; // null when there is none
     // With the table as the properties need it: columns are added, never removed.
     UlvoDB database() const;
+    void clearRecords() const; // removes every stored object
 
 private:
     bool isPrepared(const UlvoDB& db) const;

@@ -56,6 +56,10 @@ bool UVFSObject::save() {
         qWarning().noquote() << "UlvoVfsORM - save出错，属性唯一性冲突";
         return false;
     }
+    if (context) {
+        qWarning().noquote() << "UlvoVfsORM - 有context的元对象需要使用context进行commit";
+        return false;
+    }
     Visited visited;
     return write(visited);
 }
@@ -96,6 +100,24 @@ bool UVFSObject::write(Visited& visited) {
 }
 
 bool UVFSObject::remove() {
+    if (!context)
+        return removeRow();
+    markedForDeletion = true;
+    return false;
+}
+
+bool UVFSObject::removeAll(const std::vector<Pointer>& objects) {
+    if (objects.empty())
+        return true;
+    bool complete = true;
+    const auto result = objects.front()->entity.database().inTransaction([&](UlvoDB&, bool&) {
+        for (const Pointer& object : objects)
+            complete &= object->remove() || object->context;
+    });
+    return complete && !result.error;
+}
+
+bool UVFSObject::removeRow() {
     if (entity.database().execUpdate(u"DELETE FROM %1 WHERE Id = ?"_s.arg(entity.name), {key}).error)
         return false;
     key = 0;
@@ -103,28 +125,37 @@ bool UVFSObject::remove() {
     return true;
 }
 
-void UVFSObjectContext::add(const UVFSObject::Pointer& object, bool isRemoval) {
-    std::erase_if(changes, [&](const Change& change) { return change.object == object; });
-    if (object)
-        changes.push_back({object, isRemoval});
+UVFSObjectContext::~UVFSObjectContext() {
+    for (const auto& object : members)
+        object->context = nullptr;
 }
 
 void UVFSObjectContext::insertObject(const UVFSObject::Pointer& object) {
-    add(object, false);
+    if (!object)
+        return;
+    if (object->context)
+        object->context->deleteObject(object);
+    members.push_back(object);
+    object->context = this;
 }
 
 void UVFSObjectContext::deleteObject(const UVFSObject::Pointer& object) {
-    add(object, true);
+    if (object && std::erase(members, object) > 0)
+        object->context = nullptr;
+}
+
+bool UVFSObjectContext::containsObject(const UVFSObject::Pointer& object) const {
+    return object && object->context == this;
 }
 
 bool UVFSObjectContext::commit() {
-    if (changes.empty())
+    if (members.empty())
         return true;
     bool complete = true;
-    const auto result = changes.front().object->entity.database().inTransaction([&](UlvoDB&, bool&) {
-        for (const Change& change : changes) {
+    const auto result = members.front()->entity.database().inTransaction([&](UlvoDB&, bool&) {
+        for (const auto& object : members) {
             UVFSObject::Visited visited;
-            complete &= change.isRemoval ? change.object->remove() : change.object->write(visited);
+            complete &= object->markedForDeletion ? object->removeRow() : object->write(visited);
         }
     });
     return complete && !result.error;

@@ -4,6 +4,8 @@
 
 #include <unordered_set>
 
+class UVFSObjectContext;
+
 // One row of an entity's table in memory. Objects that others refer to are saved
 // before them and loaded when first asked for. For one thread at a time.
 class UVFSObject {
@@ -23,20 +25,27 @@ public:
     Pointer related(const QString& property);
     void setRelated(const QString& property, Pointer object);
 
-    // False, with a line in the log, when the row could not be written or when
-    // another one has the same unique values.
+    // False, with a line in the log, when the row could not be written, when
+    // another one has the same unique values, and for an object in a context.
     [[nodiscard]] bool save();
-    [[nodiscard]] bool remove(); // afterwards the object is new again
+    // Afterwards the object is new again. In a context it goes with the next
+    // commit, and this answers false.
+    [[nodiscard]] bool remove();
+    // In one transaction. False when one of them could not be removed.
+    [[nodiscard]] static bool removeAll(const std::vector<Pointer>& objects);
 
 private:
     friend class UVFSQuery;
     friend class UVFSObjectContext;
     using Visited = std::unordered_set<const UVFSObject*>;
     bool write(Visited& visited);
+    bool removeRow();
     bool isUnique() const;
 
     qint64 key = 0;
     bool stored = false;
+    UVFSObjectContext* context = nullptr;
+    bool markedForDeletion = false;
     QVariantMap values; // for a related object its Id
     QHash<QString, Pointer> objects;
 };
@@ -44,16 +53,22 @@ private:
 // Objects that are saved and removed together, in one transaction.
 class UVFSObjectContext {
 public:
-    void insertObject(const UVFSObject::Pointer& object); // to be saved
-    void deleteObject(const UVFSObject::Pointer& object); // to be removed
-    // False when one of them failed; the others are stored all the same.
+    UVFSObjectContext() = default;
+    ~UVFSObjectContext();
+    UVFSObjectContext(const UVFSObjectContext&) = delete;
+    UVFSObjectContext& operator=(const UVFSObjectContext&) = delete;
+
+    // Takes the object's last place; it leaves another context.
+    void insertObject(const UVFSObject::Pointer& object);
+    void deleteObject(const UVFSObject::Pointer& object); // from the context only
+    bool containsObject(const UVFSObject::Pointer& object) const;
+    const std::vector<UVFSObject::Pointer>& objects() const { return members; }
+
+    // Saves the objects in their order, and removes those whose remove() was called.
+    // They stay in the context. False when one of them failed; the others are
+    // stored all the same.
     [[nodiscard]] bool commit();
 
 private:
-    struct Change {
-        UVFSObject::Pointer object;
-        bool isRemoval;
-    };
-    void add(const UVFSObject::Pointer& object, bool isRemoval);
-    std::vector<Change> changes;
+    std::vector<UVFSObject::Pointer> members;
 };

@@ -2,7 +2,11 @@
 
 #include "UVFSValue.h"
 
+#include "SerialQueue.h"
+
 #include <QDateTime>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -22,6 +26,9 @@ UVFSQuery& UVFSQuery::where(const QString& newCondition, const QVariantList& val
                 list << QVariant(); // equal to nothing
             condition += u", ?"_s.repeated(list.size() - 1);
             arguments += list;
+        } else if (value->metaType() == QMetaType::fromType<UVFSObject::Pointer>()) {
+            const auto object = value->value<UVFSObject::Pointer>();
+            arguments << (object && object->id() ? QVariant(object->id()) : QVariant());
         } else {
             arguments << *value;
         }
@@ -79,6 +86,31 @@ std::vector<UVFSObject::Pointer> UVFSQuery::fetch() const {
     return objects;
 }
 
+UVFSQuery::Objects UVFSQuery::fetchIntoContext(UVFSObjectContext& context) const {
+    Objects objects = fetch();
+    for (const auto& object : objects)
+        context.insertObject(object);
+    return objects;
+}
+
+void UVFSQuery::asyncFetch(std::function<void(Objects)> callback) const {
+    platform::runInBackground([query = *this, callback = std::move(callback)] { callback(query.fetch()); });
+}
+
+std::vector<std::pair<QVariant, UVFSQuery::Objects>> UVFSQuery::groupBy(const QString& property) const {
+    std::vector<std::pair<QVariant, Objects>> groups;
+    for (auto& object : fetch()) {
+        const QVariant value = object->value(property);
+        if (!value.isValid())
+            continue;
+        auto group = std::ranges::find(groups, value, &std::pair<QVariant, Objects>::first);
+        if (group == groups.end())
+            group = groups.insert(group, {value, {}});
+        group->second.push_back(std::move(object));
+    }
+    return groups;
+}
+
 qint64 UVFSQuery::count() const {
     auto rows = run(u"COUNT(*)"_s);
     return rows.next() ? rows.longForColumnIndex(0) : 0;
@@ -93,5 +125,7 @@ QVariantList UVFSQuery::distinct(const QString& column) const {
     QVariantList values;
     for (auto rows = run(u"DISTINCT %1"_s.arg(column)); rows.next();)
         values << rows.objectForColumnIndex(0);
+    if (values.size() == 1 && !values.front().isValid())
+        values.clear();
     return values;
 }

@@ -10,7 +10,8 @@
 //
 // Clauses are SQL. The name of a related object's property leads to that object's
 // columns; where both tables have a column, write the entity's name before it.
-// Each "?" takes the next value; a list becomes as many values as it has.
+// Each "?" takes the next value; a list becomes as many values as it has, a
+// UVFSObject::Pointer its Id.
 class UVFSQuery {
 public:
     enum Order { Ascending, Descending };
@@ -22,7 +23,12 @@ public:
     UVFSQuery& offset(int count);
 
     // Failures are logged and read as nothing found.
-    std::vector<UVFSObject::Pointer> fetch() const;
+    using Objects = std::vector<UVFSObject::Pointer>;
+    Objects fetch() const;
+    Objects fetchIntoContext(UVFSObjectContext& context) const;
+    void asyncFetch(std::function<void(Objects)> callback) const; // called in the background
+    // Fetched objects by their value of a property, without those that have none.
+    std::vector<std::pair<QVariant, Objects>> groupBy(const QString& property) const;
     qint64 count() const;
     double sum(const QString& column) const;
     QVariantList distinct(const QString& column) const;

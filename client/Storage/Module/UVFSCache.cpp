@@ -9,9 +9,10 @@
 using namespace Qt::StringLiterals;
 
 UVFSCache::UVFSCache(const QString& module)
-    : module(module), values(u"数据库缓存"_s, std::make_unique<UVFSSQLiteStore>(module)),
-      files(u"文件缓存"_s, std::make_unique<UVFSFileStore>(module, UVFSFileStore::Files)),
-      levelFiles(u"文件缓存"_s, std::make_unique<UVFSFileStore>(module, UVFSFileStore::LevelFiles)),
+    : module(module), values(UVFSPerformanceLogger::SQLiteCache, std::make_unique<UVFSSQLiteStore>(module)),
+      files(UVFSPerformanceLogger::FileCache, std::make_unique<UVFSFileStore>(module, UVFSFileStore::Files)),
+      levelFiles(UVFSPerformanceLogger::LevelFileCache,
+                 std::make_unique<UVFSFileStore>(module, UVFSFileStore::LevelFiles)),
       streams(module) {}
 
 void UVFSCache::setConfig(const UVFSCacheConfig& config) {

@@ -5,9 +5,14 @@
 
 #include "Files/DirectoryTrim.h"
 
+#include "MainThread.h"
+#include "NotificationCenter.h"
+
+#include <QCoreApplication>
 #include <QDir>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 constexpr size_t keptCaches = 5;
@@ -42,6 +47,10 @@ std::shared_ptr<UVFSCache> UVFSCacheManager::cacheForModule(const QString& modul
     return cache;
 }
 
+std::shared_ptr<UVFSCache> UVFSCacheManager::defaultCache() {
+    return cacheForModule(UVFSCacheUtility::defaultModule);
+}
+
 bool UVFSCacheManager::cacheExistForModule(const QString& module) {
     const std::lock_guard lock(mutex);
     const QString folder = UVFSCacheUtility::moduleCachePathForModule(module);
@@ -59,6 +68,20 @@ void UVFSCacheManager::removeCacheForModule(const QString& module) {
     }
 }
 
+void UVFSCacheManager::clearCache() {
+    trimQueue.async([this] {
+        platform::NotificationCenter::defaultCenter().post(u"VNClearCacheNotification"_s);
+        removeCacheForModule(u"VNAVPlayer"_s);
+        platform::runOnMainThread([] {
+            // Observers may clear in the background; nobody knows when the last one is done.
+            platform::runOnMainThreadAfter(3s, qApp, [] {
+                platform::NotificationCenter::defaultCenter().post(
+                    u"NOTIFICATION_DID_FINISH_CLEAR_ALL_CACHE"_s);
+            });
+        });
+    });
+}
+
 void UVFSCacheManager::monitorDirectory(const QString& path, const UVFSCacheConfig& config) {
     const std::lock_guard lock(mutex);
     watched.insert(path, config);
@@ -66,19 +89,20 @@ void UVFSCacheManager::monitorDirectory(const QString& path, const UVFSCacheConf
 
 void UVFSCacheManager::trimInBackground() {
     const std::lock_guard lock(mutex);
-    for (auto folder = watched.cbegin(); folder != watched.cend(); ++folder) {
-        if (folder->cachePolicy != UVFSCacheConfig::AllLevels &&
-            folder->cachePolicy != UVFSCacheConfig::OneLevel)
-            continue;
-        trimQueue.async([path = folder.key(), config = *folder] {
-            const auto depth = config.cachePolicy == UVFSCacheConfig::OneLevel ? DirectoryTrim::OneLevel
-                                                                               : DirectoryTrim::AllLevels;
-            DirectoryTrim::toAge(path, config.limitAge, depth);
-            DirectoryTrim::toBytes(path, config.limitSize, depth);
-        });
-    }
-    for (const auto& cache : kept)
-        trimQueue.async([cache] { cache->trim(); });
+    for (auto folder = watched.cbegin(); folder != watched.cend(); ++folder)
+        trimQueue.async([path = folder.key(), config = *folder] { cleanDirectory(path, config); });
+    for (const auto& live : std::as_const(caches))
+        if (const auto cache = live.lock())
+            trimQueue.async([cache] { cache->trim(); });
+}
+
+void UVFSCacheManager::cleanDirectory(const QString& path, const UVFSCacheConfig& config) {
+    if (config.cachePolicy != UVFSCacheConfig::AllLevels && config.cachePolicy != UVFSCacheConfig::OneLevel)
+        return;
+    const auto depth =
+        config.cachePolicy == UVFSCacheConfig::OneLevel ? DirectoryTrim::OneLevel : DirectoryTrim::AllLevels;
+    DirectoryTrim::toAge(path, config.limitAge, depth);
+    DirectoryTrim::toBytes(path, config.limitSize, depth);
 }
 
 void UVFSCacheManager::cleanInBackground(const QString& module) {

@@ -14,15 +14,22 @@ public:
     static UVFSCacheManager& sharedManager();
 
     std::shared_ptr<UVFSCache> cacheForModule(const QString& module); // null for an empty name
+    std::shared_ptr<UVFSCache> defaultCache();                        // for what has no module of its own
     bool cacheExistForModule(const QString& module);
     // Deletes all that the module has, in memory and on disk.
     void removeCacheForModule(const QString& module);
+    // Asks everybody to drop what can be fetched again, by "VNClearCacheNotification"
+    // from another thread, and removes the old player's module. Some seconds later
+    // "NOTIFICATION_DID_FINISH_CLEAR_ALL_CACHE" follows on the main thread.
+    void clearCache();
 
     // A folder that trimInBackground() keeps within limits.
     void monitorDirectory(const QString& path, const UVFSCacheConfig& config);
     // Trims the watched folders and the live modules that have a policy; for
     // moments when the user looks elsewhere.
     void trimInBackground();
+    // One folder now, on the calling thread.
+    static void cleanDirectory(const QString& path, const UVFSCacheConfig& config);
     // After writes: removes what the module has beyond its limits.
     void cleanInBackground(const QString& module);
 

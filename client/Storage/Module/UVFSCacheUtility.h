@@ -12,6 +12,8 @@
 // answer a null text for it, as for the name "unknown".
 namespace UVFSCacheUtility {
 
+inline const QString defaultModule = QStringLiteral("UVFSDefaultModule");
+
 QString cacheRootDir();
 QString moduleCachePathForModule(const QString& module);
 QString fileCacheDirPathForModule(const QString& module);

@@ -75,7 +75,13 @@ UlvoDB UVFSDatabaseManager::database(const QString& path, const QString& key) {
     }
     if (error)
         qWarning().noquote() << "UlvoVfsDBSDK - 初始化数据库失败 :" << error->message;
+    db.setDBLogger(logger);
     return db;
+}
+
+void UVFSDatabaseManager::setLogger(std::weak_ptr<UVFSLoggerProtocol> newLogger) {
+    const std::lock_guard lock(mutex);
+    logger = std::move(newLogger);
 }
 
 UlvoDB UVFSDatabaseManager::databaseForModule(const QString& module) {

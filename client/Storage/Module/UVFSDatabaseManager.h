@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Database/UlvoDB.h"
+#include "UVFSCacheUtility.h"
 
 #include <mutex>
 
@@ -18,6 +19,12 @@ public:
     UlvoDB existingDatabaseForModule(const QString& module);
     UlvoDB existingEncryptDatabaseForModule(const QString& module);
 
+    UlvoDB defaultDatabase() { return databaseForModule(UVFSCacheUtility::defaultModule); }
+    UlvoDB defaultEncryptDatabase() { return encryptDatabaseForModule(UVFSCacheUtility::defaultModule); }
+
+    // Of every module database that opens from now on.
+    void setLogger(std::weak_ptr<UVFSLoggerProtocol> newLogger);
+
     // Deletes the module's folder. Who still holds a database writes to nowhere.
     void removeModule(const QString& module);
 
@@ -26,4 +33,5 @@ private:
 
     std::mutex mutex;
     QHash<QString, UlvoDB> databases; // by path
+    std::weak_ptr<UVFSLoggerProtocol> logger;
 };

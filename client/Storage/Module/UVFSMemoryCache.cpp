@@ -24,8 +24,11 @@ void UVFSMemoryCache::setObject(const QVariant& object, const QString& key, quin
     if (key.isEmpty())
         return;
     const std::lock_guard lock(mutex);
-    if (const auto found = byKey.find(key); found != byKey.end())
+    if (const auto found = byKey.find(key); found != byKey.end()) {
+        if (!object.isValid() && trimBlock)
+            announce({{key, (*found)->object}});
         remove(found);
+    }
     if (!object.isValid())
         return;
     entries.push_front({key, object, newCost});
@@ -50,8 +53,23 @@ void UVFSMemoryCache::remove(QHash<QString, std::list<Entry>::iterator>::iterato
 }
 
 void UVFSMemoryCache::trim(quint64 count, quint64 bytes) {
-    while (entries.size() > count || cost > bytes)
+    QVariantMap removed;
+    while (entries.size() > count || cost > bytes) {
+        if (trimBlock)
+            removed.insert(entries.back().key, entries.back().object);
         remove(byKey.find(entries.back().key));
+    }
+    if (!removed.isEmpty())
+        announce(std::move(removed));
+}
+
+void UVFSMemoryCache::announce(QVariantMap removed) {
+    trimQueue.async([block = trimBlock, removed = std::move(removed)] { block(removed); });
+}
+
+void UVFSMemoryCache::registerTrimBlock(TrimBlock block) {
+    const std::lock_guard lock(mutex);
+    trimBlock = std::move(block);
 }
 
 quint64 UVFSMemoryCache::totalCount() const {

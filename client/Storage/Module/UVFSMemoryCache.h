@@ -1,7 +1,9 @@
 #pragma once
 
+#include "SerialQueue.h"
+
 #include <QHash>
-#include <QVariant>
+#include <QVariantMap>
 
 #include <list>
 #include <mutex>
@@ -26,14 +28,22 @@ public:
     void setCountLimit(quint64 limit);
     void setBytesLimit(quint64 limit);
 
+    // Hears of all that leaves the cache, except for a new value's predecessor; one
+    // call after the other, in the background.
+    using TrimBlock = std::function<void(const QVariantMap& objectsByKey)>;
+    void registerTrimBlock(TrimBlock block);
+    void unregisterTrimBlock() { registerTrimBlock({}); }
+
 private:
     struct Entry {
         QString key;
         QVariant object;
         quint64 cost;
     };
+    // With the lock held:
     void remove(QHash<QString, std::list<Entry>::iterator>::iterator entry);
     void trim(quint64 count, quint64 bytes);
+    void announce(QVariantMap removed);
 
     mutable std::mutex mutex;
     std::list<Entry> entries; // most recently used first
@@ -41,4 +51,6 @@ private:
     quint64 cost = 0;
     quint64 countLimit = 100;
     quint64 bytesLimit = 1 << 20;
+    TrimBlock trimBlock;
+    platform::SerialQueue trimQueue{QStringLiteral("com.tessaly.uvfs.memory")};
 };

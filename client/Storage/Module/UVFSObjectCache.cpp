@@ -8,10 +8,21 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+using Performance = UVFSPerformanceLogger;
+
+template <class Step>
+auto timed(Performance::Cost cost, const Step& step) {
+    return Performance::timed(cost, step);
+}
+
 // With the first part's length in front, no two pairs join to the same text.
 QString memoryKey(const UVFSKey& key) {
     return key.extendKey.isNull() ? key.key
                                   : QString::number(key.key.size()) + u'-' + key.key + u'-' + key.extendKey;
+}
+
+QString titleOf(UVFSObjectCache::Kind kind) {
+    return kind == UVFSPerformanceLogger::SQLiteCache ? u"数据库缓存"_s : u"文件缓存"_s;
 }
 
 // How many of the oldest entries a trim looks at in one go.
@@ -19,8 +30,8 @@ constexpr int trimBatch = 16;
 
 } // namespace
 
-UVFSObjectCache::UVFSObjectCache(QString title, std::unique_ptr<UVFSStore> store)
-    : title(std::move(title)), store(std::move(store)) {}
+UVFSObjectCache::UVFSObjectCache(Kind kind, std::unique_ptr<UVFSStore> store)
+    : kind(kind), store(std::move(store)), queue(u"com.tessaly.uvfs"_s) {}
 
 void UVFSObjectCache::log(const QString& message) const {
     qWarning().noquote() << "UlvoVfsSDK -" << message;
@@ -35,22 +46,30 @@ QVariant UVFSObjectCache::objectForKey(const UVFSKey& key, bool skipMemory) {
     if (key.key.isEmpty())
         return {};
     const QString front = memoryKey(key);
-    if (!skipMemory)
-        if (QVariant object = memory.objectForKey(front); object.isValid())
+    UVFSPerformanceLogger performance(kind, store->moduleName());
+    if (!skipMemory) {
+        const auto object = timed(Performance::MemoryCost, [&] { return memory.objectForKey(front); });
+        if (object.isValid()) {
+            performance.didRead(true);
             return object;
+        }
+    }
 
     const std::lock_guard lock(mutex);
     std::optional<LQError> error;
-    const auto data = store->dataForKey(key, error);
+    const auto data = timed(Performance::DiskCost, [&] { return store->dataForKey(key, error); });
     if (error)
         log(error->message);
     if (!data)
         return {};
-    const QVariant object = platform::archive::decode(*data).value_or(QVariant());
-    if (!object.isValid())
-        log(title + u"反序列化失败"_s);
+    const QVariant object = timed(Performance::ArchiveCost,
+                                  [&] { return platform::archive::decode(*data).value_or(QVariant()); });
     if (!skipMemory)
         memory.setObject(object, front);
+    if (object.isValid())
+        performance.didRead(false, data->size());
+    else
+        log(titleOf(kind) + u"反序列化失败"_s);
     return object;
 }
 
@@ -62,13 +81,18 @@ void UVFSObjectCache::setObject(const QVariant& object, const UVFSKey& key, quin
         return;
     }
     const std::lock_guard lock(mutex);
+    UVFSPerformanceLogger performance(kind, store->moduleName());
     if (!(options & UVFSSkipMemory))
-        memory.setObject(object, memoryKey(key));
-    const QByteArray data = platform::archive::encode(object);
+        timed(Performance::MemoryCost, [&] { memory.setObject(object, memoryKey(key)); });
+    const QByteArray data =
+        timed(Performance::ArchiveCost, [&] { return platform::archive::encode(object); });
     if (!platform::archive::decode(data).value_or(QVariant()).isValid())
-        log(title + u"序列化失败"_s);
-    else if (const auto error = store->setData(data, key, options))
+        log(titleOf(kind) + u"序列化失败"_s);
+    else if (const auto error =
+                 timed(Performance::DiskCost, [&] { return store->setData(data, key, options); }))
         log(error->message);
+    else
+        performance.didWrite(data.size());
 }
 
 void UVFSObjectCache::removeObjectForKey(const UVFSKey& key) {
@@ -110,6 +134,8 @@ void UVFSObjectCache::trim(quint64 total, quint64 limit, bool byBytes) {
 }
 
 void UVFSObjectCache::trimToCount(quint64 count) {
+    if (kind != UVFSPerformanceLogger::SQLiteCache)
+        memory.trimToCount(count);
     trim(totalCount(), count, false);
 }
 
@@ -123,4 +149,60 @@ void UVFSObjectCache::trimToTime(double ageInSeconds) {
         return;
     for (const UVFSStore::Item& item : store->itemsEarlierThan(qint64(cutOff)))
         clean(item.key);
+}
+
+template <class Operation, class ResultBlock>
+void UVFSObjectCache::runLater(Operation operation, ResultBlock block) {
+    if (!block)
+        return;
+    queue.async([life = std::weak_ptr(life), operation = std::move(operation), block = std::move(block)] {
+        using Result = std::invoke_result_t<Operation>;
+        if constexpr (std::is_void_v<Result>) {
+            if (!life.expired())
+                operation();
+            block();
+        } else {
+            block(life.expired() ? Result() : operation());
+        }
+    });
+}
+
+void UVFSObjectCache::containsObjectForKey(const UVFSKey& key, Block<bool> block) {
+    runLater([=, this] { return containsObjectForKey(key); }, std::move(block));
+}
+
+void UVFSObjectCache::objectForKey(const UVFSKey& key, bool skipMemory, Block<QVariant> block) {
+    runLater([=, this] { return objectForKey(key, skipMemory); }, std::move(block));
+}
+
+void UVFSObjectCache::setObject(const QVariant& object, const UVFSKey& key, quint64 options, Block<> block) {
+    runLater([=, this] { setObject(object, key, options); }, block ? std::move(block) : [] {});
+}
+
+void UVFSObjectCache::removeObjectForKey(const UVFSKey& key, Block<> block) {
+    runLater([=, this] { removeObjectForKey(key); }, block ? std::move(block) : [] {});
+}
+
+void UVFSObjectCache::removeAllObjects(Block<> block) {
+    runLater([this] { removeAllObjects(); }, block ? std::move(block) : [] {});
+}
+
+void UVFSObjectCache::totalCount(Block<quint64> block) {
+    runLater([this] { return totalCount(); }, std::move(block));
+}
+
+void UVFSObjectCache::totalByte(Block<quint64> block) {
+    runLater([this] { return totalByte(); }, std::move(block));
+}
+
+void UVFSObjectCache::trimToCount(quint64 count, Block<> block) {
+    runLater([=, this] { trimToCount(count); }, std::move(block));
+}
+
+void UVFSObjectCache::trimToBytes(quint64 bytes, Block<> block) {
+    runLater([=, this] { trimToBytes(bytes); }, std::move(block));
+}
+
+void UVFSObjectCache::trimToTime(double ageInSeconds, Block<> block) {
+    runLater([=, this] { trimToTime(ageInSeconds); }, std::move(block));
 }

@@ -3,13 +3,19 @@
 #include "UVFSMemoryCache.h"
 #include "UVFSStore.h"
 
+#include "Performance/UVFSPerformanceLogger.h"
+#include "SerialQueue.h"
+
 // Any value that can be archived, by key: a memory front of the hundred keys used
 // last over one of the module's stores. Writes go through at once. Failures are
 // logged; a value that can't be read is an invalid one. From any thread.
 class UVFSObjectCache {
 public:
-    // `title` begins the log's messages.
-    UVFSObjectCache(QString title, std::unique_ptr<UVFSStore> store);
+    using Kind = UVFSPerformanceLogger::Cache;
+    template <class... Result>
+    using Block = std::function<void(Result...)>;
+
+    UVFSObjectCache(Kind kind, std::unique_ptr<UVFSStore> store);
     ~UVFSObjectCache() { saveReadTimes(); }
 
     bool containsObjectForKey(const UVFSKey& key);
@@ -27,20 +33,39 @@ public:
     quint64 totalCount() { return store->totalCount(); }
     quint64 totalByte() { return store->totalByte(); }
 
-    // The entries used longest ago go first. They may stay in memory.
+    // The entries used longest ago go first. They may stay in memory, but for those
+    // of files that go by count.
     void trimToCount(quint64 count);
     void trimToBytes(quint64 bytes);
     void trimToTime(double ageInSeconds);
+
+    // The same without waiting, one after the other in the background, where the
+    // block hears the result. Without a block, only what changes a value is done.
+    // If the cache goes in a block, the later ones get empty results.
+    void containsObjectForKey(const UVFSKey& key, Block<bool> block);
+    void objectForKey(const UVFSKey& key, bool skipMemory, Block<QVariant> block);
+    void setObject(const QVariant& object, const UVFSKey& key, quint64 options, Block<> block);
+    void removeObjectForKey(const UVFSKey& key, Block<> block);
+    void removeAllObjects(Block<> block);
+    void totalCount(Block<quint64> block);
+    void totalByte(Block<quint64> block);
+    void trimToCount(quint64 count, Block<> block);
+    void trimToBytes(quint64 bytes, Block<> block);
+    void trimToTime(double ageInSeconds, Block<> block);
 
 private:
     bool clean(const UVFSKey& key);
     void trim(quint64 total, quint64 limit, bool byBytes);
     void log(const QString& message) const;
+    template <class Operation, class ResultBlock>
+    void runLater(Operation operation, ResultBlock block);
 
-    const QString title;
+    const Kind kind;
     const std::unique_ptr<UVFSStore> store;
     UVFSMemoryCache memory;
     // Held from the memory front's change to the store's, and while a value is on
     // its way from the store to the front: both always hold the same.
     std::mutex mutex;
+    const std::shared_ptr<void> life = std::make_shared<char>();
+    platform::SerialQueue queue; // last: its end waits for tasks that use the rest
 };

@@ -2,9 +2,12 @@
 
 #include "UVFSDatabaseManager.h"
 
+#include "Performance/UVFSPerformanceLogger.h"
+
 #include <QDateTime>
 
 using namespace Qt::StringLiterals;
+using Performance = UVFSPerformanceLogger;
 
 UVFSSQLiteStore::UVFSSQLiteStore(const QString& module) : UVFSStore(module, "UVFS_KV_TABLE"_L1, "key"_L1) {}
 
@@ -16,6 +19,7 @@ std::optional<QByteArray> UVFSSQLiteStore::dataForKey(const UVFSKey& key, std::o
     std::optional<QByteArray> value;
     bool isEncrypted = false;
     if (UlvoDB db = existingDatabase(); db.isOpen()) {
+        const Performance::Step step(Performance::IOCost);
         auto result = db.execQuery(u"select value, encrypt from UVFS_KV_TABLE where key = ?"_s, {key.key});
         if (result.resultSet.next()) {
             isEncrypted = result.resultSet.longForColumnIndex(1) & UVFSEncrypted;
@@ -25,6 +29,7 @@ std::optional<QByteArray> UVFSSQLiteStore::dataForKey(const UVFSKey& key, std::o
         }
     }
     if (isEncrypted) {
+        const Performance::Step step(Performance::EncryptCost);
         auto rows = existingEncryptDatabase()
                         .execQuery(u"select value from UVFS_KV_TABLE where key = ?"_s, {key.key})
                         .resultSet;
@@ -39,6 +44,7 @@ std::optional<LQError> UVFSSQLiteStore::setData(const QByteArray& data, const UV
     auto& manager = UVFSDatabaseManager::sharedManager();
     const qint64 now = QDateTime::currentMSecsSinceEpoch();
     if (!(options & UVFSEncrypted)) {
+        const Performance::Step step(Performance::IOCost);
         const auto sql =
             u"insert or replace into UVFS_KV_TABLE (key, value, encrypt, size, time) values (?, ?, ?, ?, ?)"_s;
         if (manager.databaseForModule(module)
@@ -50,7 +56,11 @@ std::optional<LQError> UVFSSQLiteStore::setData(const QByteArray& data, const UV
     // The value first: a row that points to nothing would hide what was there.
     const auto sql = u"insert or replace into UVFS_KV_TABLE (key, value) values (?, ?)"_s;
     const auto row = u"insert or replace into UVFS_KV_TABLE (key, encrypt, size, time) values (?, ?, ?, ?)"_s;
-    if (manager.encryptDatabaseForModule(module).execUpdate(sql, {key.key, data}).error ||
+    const bool isStored = Performance::timed(Performance::EncryptCost, [&] {
+        return !manager.encryptDatabaseForModule(module).execUpdate(sql, {key.key, data}).error;
+    });
+    const Performance::Step step(Performance::IOCost);
+    if (!isStored ||
         manager.databaseForModule(module).execUpdate(row, {key.key, options, data.size(), now}).error)
         return error(-3002, u"数据库缓存加密存储失败"_s);
     return {};

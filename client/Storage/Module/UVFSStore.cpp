@@ -2,6 +2,8 @@
 
 #include "UVFSDatabaseManager.h"
 
+#include "Performance/UVFSPerformanceLogger.h"
+
 #include <QDateTime>
 
 using namespace Qt::StringLiterals;
@@ -34,6 +36,7 @@ UlvoDBExecResult UVFSStore::update(UlvoDB db, QLatin1StringView sql, QVariantLis
 }
 
 void UVFSStore::touch(const UVFSKey& key) {
+    const UVFSPerformanceLogger::Step step(UVFSPerformanceLogger::UpdateCost);
     const std::lock_guard lock(mutex);
     readTimes.insert({key.key, key.extendKey}, QDateTime::currentMSecsSinceEpoch());
 }

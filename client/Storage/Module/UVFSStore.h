@@ -33,6 +33,7 @@ public:
     };
 
     virtual ~UVFSStore() = default;
+    const QString& moduleName() const { return module; }
 
     virtual std::optional<QByteArray> dataForKey(const UVFSKey& key, std::optional<LQError>& error) = 0;
     virtual std::optional<LQError> setData(const QByteArray& data, const UVFSKey& key, quint64 options) = 0;

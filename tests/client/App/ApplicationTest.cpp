@@ -1,8 +1,10 @@
 #include "AppDelegate.h"
+#include "ApplicationLifecycle.h"
 #include "LQConfigService.h"
 #include "LQMenuItemCell.h"
 #include "LQWebContainerFactory.h"
 #include "MiniMode.h"
+#include "Module/UVFSCacheManager.h"
 #include "Neighbours.h"
 #include "NotificationCenter.h"
 #include "PlayerActions.h"
@@ -16,6 +18,8 @@
 #include <QTemporaryDir>
 #include <QTimer>
 #include <gmock/gmock.h>
+
+#include <thread>
 
 using namespace testing;
 using namespace std::chrono_literals;
@@ -145,6 +149,18 @@ TEST_F(ApplicationTest, TheCloseButtonDoesWhatTheSettingsSay) {
     LQConfigService::setConfig(1, "closeFeature");
     (*close)->click();
     EXPECT_FALSE(app.window().isVisible());
+}
+
+TEST_F(ApplicationTest, TrimsWatchedFoldersWhenTheUserLeavesIt) {
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("old"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    UVFSCacheManager::sharedManager().monitorDirectory(folder.path(), {UVFSCacheConfig::AllLevels, 0, 0});
+    AppDelegate app;
+    EXPECT_TRUE(file.exists());
+    emit platform::ApplicationLifecycle::instance().didResignActive();
+    while (file.exists())
+        std::this_thread::yield();
 }
 
 TEST_F(ApplicationTest, OpensFilesOrOneFolder) {

@@ -1,12 +1,14 @@
 #include "Call/GatewayWire.h"
 
 #include "Call/GatewayErrors.h"
+#include "Call/VNSDKErrorResponse.h"
 #include "Call/WexoExtRequest.h"
 #include "Call/WexoExtResponse.h"
 #include "Configuration/VNSDKAccountInfo.h"
 #include "Configuration/VNSDKConfiguration.h"
 #include "Configuration/VNSDKPersistentStorage.h"
 #include "Configuration/VNSDKUnitManager.h"
+#include "Login/LoginAdapter.h"
 
 #include <QTemporaryDir>
 #include <QUrlQuery>
@@ -19,7 +21,8 @@ struct GatewayWire : testing::Test {
     platform::UserDefaults defaults{folder.filePath("defaults")};
     VNSDKPersistentStorage storage{folder.filePath("persistent_storage.cache")};
     VNSDKConfiguration configuration{defaults, storage};
-    VNSDKAccountInfo account{defaults};
+    LoginAdapter login;
+    VNSDKAccountInfo account{defaults, login};
     VNSDKUnitManager units{defaults};
     WexoExtRequest request{"A.b.C", "1.0"};
 
@@ -78,16 +81,64 @@ TEST_F(GatewayWire, MakesTraceIds) {
     }
 }
 
-TEST_F(GatewayWire, TakesOverAnOlderSessionOnce) {
-    account.setSid("sid");
-    account.setUserId("42");
-    EXPECT_FALSE(defaults.value("kVNSDKNetworkSDKSid").toByteArray().contains("sid"));
+TEST_F(GatewayWire, AddsWhatGoesWithEveryCall) {
+    configuration.setGlobalHeader("X-Sid", "forged");
+    configuration.setGlobalHeader("user-agent", "another");
+    configuration.setGlobalHeader("x-own", "global");
+    configuration.setGlobalHeader("x-extra", "a b");
+    configuration.setGlobalParameter("type", "global");
+    configuration.setGlobalParameter("extra", "a&b");
+    request.headers.set("x-own", "call");
+    request.queryParameters = {{"type", "call"}};
+    const HttpRequest sent = compose(1000);
 
-    const VNSDKAccountInfo next(defaults);
-    EXPECT_EQ(next.userId(), "42");
-    EXPECT_EQ(next.sid(), "");
-    EXPECT_FALSE(defaults.contains("kVNSDKNetworkSDKSid"));
-    EXPECT_EQ(VNSDKAccountInfo(defaults).userId(), "");
+    EXPECT_EQ(sent.headers.value("x-sid"), "");
+    EXPECT_TRUE(sent.headers.value("User-Agent").startsWith("WEXOSDK"));
+    EXPECT_EQ(sent.headers.value("x-own"), "call");
+    EXPECT_EQ(sent.headers.value("x-extra"), "a%20b");
+    EXPECT_TRUE(sent.url.query(QUrl::FullyEncoded).startsWith("type=call&extra=a%26b&rnd="));
+}
+
+TEST_F(GatewayWire, ACallMaySpeakForItself) {
+    configuration.setGateway({});
+    account.setValue(VNSDKAccountInfo::Sid, "session");
+    account.setValue(VNSDKAccountInfo::UserId, "42");
+    request.userId = "7";
+    request.channelTag = "tag";
+    request.customHost = "other.example";
+    request.priority = true;
+    request.parameters = {{"sid", "old"}};
+    const HttpRequest sent = compose(1000);
+    EXPECT_EQ(sent.url.host(), "other.example");
+    EXPECT_EQ(sent.headers.value("x-uid"), "7");
+    EXPECT_EQ(sent.headers.value("x-chtag"), "tag");
+    EXPECT_EQ(sent.headers.value("x-features"), "2059");
+    EXPECT_EQ(QUrlQuery(sent.url).queryItemValue("data", QUrl::FullyDecoded), R"({"sid":"session"})");
+}
+
+TEST_F(GatewayWire, TestEnvironmentsSpeakPlainHttpUnlessAskedOtherwise) {
+    using Environment = VNSDKConfiguration::Environment;
+    configuration.setGateway({});
+    const std::pair<Environment, const char*> schemes[] = {{Environment::PreRelease, "https"},
+                                                           {Environment::DailyTest, "http"},
+                                                           {Environment::SecondTest, "http"},
+                                                           {Environment::Online, "https"}};
+    for (const auto& [environment, scheme] : schemes) {
+        configuration.setEnvironment(environment);
+        EXPECT_EQ(configuration.gateway().scheme(), scheme);
+        EXPECT_EQ(configuration.gateway({}, true).scheme(), "https");
+    }
+}
+
+TEST_F(GatewayWire, KeepsAnOlderDeviceIdentifierAsThePreviousOne) {
+    defaults.setValue("devicdID key", "old");
+    defaults.setValue("device app key", "20000001");
+    defaults.setValue("kVNSDKNetworkSDKOldDeviceIdKey", "old");
+    VNSDKConfiguration next(defaults, storage);
+    next.setAppKey("20000001");
+    EXPECT_EQ(next.deviceID(), "");
+    EXPECT_EQ(next.previousDeviceID(), "old");
+    EXPECT_FALSE(defaults.contains("devicdID key"));
 }
 
 TEST(WexoExtResponse, ReadsAnyAnswer) {
@@ -133,6 +184,36 @@ TEST(GatewayErrors, TellTransportFailures) {
     EXPECT_EQ(timeout.message, "网络连接超时");
     EXPECT_EQ(timeout.details["mappingCode"], "0IEC10001");
     EXPECT_EQ(timeout.details["responseStatusCode"], 2);
+
+    const std::pair<int, const char*> codes[] = {
+        {2, "vnsdk request timeout"},
+        {3, "FAIL_SYS_SESSION_EXPIRED"},
+        {4, "302跳转次数过多"},
+        {9, "FAIL_DRUMO"},
+        {10011, "FAIL_DRUMO"},
+        {-1900, "vnsdk request not network"},
+        {-2560, "vnsdk request timeout"},
+        {-5002, "FAIL_SYS_SESSION_EXPIRED"},
+        {-3860, "FAIL_DRUMO"},
+        {-9999, "FAIL_DRUMO"},
+    };
+    for (const auto& [failure, code] : codes)
+        EXPECT_EQ(WexoExtResponse::from({.failure = HttpOutcome::Failure(failure)}).code, code) << failure;
+}
+
+TEST(VNSDKErrorResponse, KnowsItsKind) {
+    const auto numbered = VNSDKErrorResponse::modelWithJSON({{"code", 26}, {"raw", QVariantMap{{"a", 1}}}});
+    EXPECT_EQ(numbered.errorCode, "26");
+    EXPECT_EQ(numbered.raw, (QVariantMap{{"a", 1}}));
+    EXPECT_TRUE(numbered.isAuthenticationError());
+    EXPECT_FALSE(numbered.isWEXOAuthenticationError());
+
+    const auto expired = VNSDKErrorResponse::from(WexoExtResponse::withoutSession(false));
+    EXPECT_TRUE(expired.isInvalidSIDError());
+    EXPECT_EQ(expired.mappingCode, "200ES10003");
+    EXPECT_FALSE(
+        VNSDKErrorResponse::modelWithJSON({{"code", "other"}, {"sub_code", "responsedataishtmlOrscript"}})
+            .isResponseDataIsHtmlOrScriptError());
 }
 
 } // namespace

@@ -189,13 +189,13 @@ TEST_F(LQHTTPManagerTest, NoLogHoldsATokenOrSession) {
     log.setSystemLogLevel(LQLogDebug);
 
     manager.setAuthToken("secret-token");
-    VNSDKAccountInfo::shareInstance().setSid("secret-session");
+    VNSDKAccountInfo::shareInstance().setValue(VNSDKAccountInfo::Sid, "secret-session");
     gateway.answerNext("a.b", GatewayAnswer::failure("NO", "no"));
     call("a.b");
     const GatewayCall sent = gateway.calls("a.b").at(0);
     configuration().setGateway(QUrl("http://127.0.0.1:1"));
     call("a.b");
-    VNSDKAccountInfo::shareInstance().setSid({});
+    VNSDKAccountInfo::shareInstance().setValue(VNSDKAccountInfo::Sid, {});
     log.setSystemLogLevel(LQLogError);
     log.setSystemLogger(std::make_shared<LQConsoleLogger>());
 

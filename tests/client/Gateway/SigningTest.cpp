@@ -1,4 +1,6 @@
+#include "Signing/StaticEncrypt.h"
 #include "Signing/UrlSign.h"
+#include "Signing/VNSDKWEXORequestSignConfig.h"
 
 #include <gtest/gtest.h>
 
@@ -40,6 +42,29 @@ TEST(UrlSign, SaysWhyItCannot) {
         EXPECT_EQ(result.error, error);
         EXPECT_EQ(result.text.isEmpty(), error != UrlSignError::None);
     }
+}
+
+TEST(StaticEncrypt, DecryptsWhatItEncrypts) {
+    using namespace STATIC_ENCRYPT;
+    const QByteArray plain("with a \0 within", 15);
+    for (const KeyType type : {KeyType::Cbc, KeyType::Ecb}) {
+        for (const Form form : {Form::Bytes, Form::Base64}) {
+            const Result cipher = Encrypt("key01", type, plain, form);
+            EXPECT_EQ(cipher.error, Error::None);
+            EXPECT_EQ(cipher.data.size(), form == Form::Bytes ? 16 : 24);
+            EXPECT_EQ(Decrypt("key01", type, cipher.data, form).data, plain);
+        }
+        EXPECT_EQ(Decrypt("key01", type, "damaged").error, Error::CipherFailed);
+    }
+    EXPECT_EQ(Encrypt("key02", KeyType::Cbc, plain).error, Error::UnknownKey);
+    EXPECT_EQ(Encrypt("key01", KeyType(3), plain).error, Error::BadArguments);
+    EXPECT_EQ(Decrypt("key01", KeyType::Cbc, "!!", Form::Base64).error, Error::InputNotBase64);
+}
+
+TEST(RequestSignConfig, FindsNamesInAnyCase) {
+    VNSDKWEXORequestSignConfig::addEcodeSignAPI({"A.b"});
+    EXPECT_TRUE(VNSDKWEXORequestSignConfig::needLoginSignForMethod("a.B"));
+    EXPECT_FALSE(VNSDKWEXORequestSignConfig::needLoginSignForMethod("a.b.c"));
 }
 
 } // namespace

@@ -92,6 +92,14 @@ TEST_F(Reports, AreSentOnceTheServiceTakesThem) {
                 testing::StartsWith("/rest/ur?ak=73960814&av=1.0&c=Statistic%40"));
 }
 
+TEST_F(Reports, OtherEventsAreSentInTheBackground) {
+    VNRestSendService::shareInstance().configBasicParamWithVNConfiguration(
+        {.appkey = "20000001", .appVersion = {}, .channel = {}, .usernick = {}});
+    VNRestSendService::shareInstance().sendLogAsync({.page = {}, .id = 7});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !telemetry.events().empty(); }));
+    EXPECT_EQ(telemetry.events()[0].trace.mid(2, 2), QStringList({"ZK", "7"}));
+}
+
 TEST_F(Reports, TooLongForAPackageStayWithoutARequest) {
     QByteArray noise(100'000, '\0');
     quint32 state = 1;

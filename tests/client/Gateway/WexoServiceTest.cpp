@@ -44,9 +44,35 @@ TEST_F(WexoServiceTest, ASilentServerIsATimeout) {
     EXPECT_EQ(code, "vnsdk request timeout");
 }
 
+TEST_F(WexoServiceTest, PostsArgumentsAndFiles) {
+    gateway.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
+    int starts = 0;
+    qint64 uploaded = 0;
+    request->parameters = {{"requestStr", R"({"model":{"name":"Ann & Bob"}})"}};
+    request->headers.set("x-exttype", "open_api"); // signed as well
+    request->headers.set("x-extdata", "more");
+    request->started = [&] { ++starts; };
+    request->uploadProgress = [&](qint64 sent, qint64) { uploaded = std::max(uploaded, sent); };
+    request->post = true;
+    for (const bool withFile : {false, true}) {
+        if (withFile)
+            request->uploads.addFile("picture", "a.png", "pixels");
+        callbacks = 0;
+        WexoService::getInstance().send(request);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks > 0; }));
+        EXPECT_EQ(code, "");
+        const GatewayCall sent = gateway.calls("a.b").back();
+        EXPECT_EQ(sent.model["name"], "Ann & Bob");
+        EXPECT_EQ(sent.files.count("picture"), withFile);
+        EXPECT_THAT(service.requests("/gw/").back().target, testing::Not(testing::HasSubstr("data=")));
+    }
+    EXPECT_EQ(starts, 2);
+    EXPECT_GT(uploaded, 0);
+}
+
 TEST_F(WexoServiceTest, FollowsTheUserToHisUnit) {
     VNSDKUnitManager& units = VNSDKUnitManager::shareInstance();
-    VNSDKAccountInfo::shareInstance().setUserId("42");
+    VNSDKAccountInfo::shareInstance().setValue(VNSDKAccountInfo::UserId, "42");
     service.server().Get("/units", [](const auto&, auto& response) {
         response.set_content(R"({"version":"5","apilist":[{"api":"A.b","v":"1.0"},{"api":"no version"}]})",
                              "text/plain");
@@ -77,7 +103,7 @@ TEST_F(WexoServiceTest, FollowsTheUserToHisUnit) {
 
     const VNSDKUnitManager next(platform::UserDefaults::standard());
     EXPECT_EQ(next.prefix("42"), "u1.") << "kept for the next start";
-    VNSDKAccountInfo::shareInstance().setUserId({});
+    VNSDKAccountInfo::shareInstance().setValue(VNSDKAccountInfo::UserId, {});
 }
 
 TEST_F(WexoServiceTest, AsksForTimeAndDeviceIdentifier) {

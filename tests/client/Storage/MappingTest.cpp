@@ -107,6 +107,53 @@ TEST_F(MappingTest, CommitsTogetherAndTellsOfFailures) {
     EXPECT_EQ(UVFSQuery(song).count(), 4);
 }
 
+TEST_F(MappingTest, ContextDecidesForItsObjects) {
+    const auto first = make(song, u"first"_s);
+    const auto second = make(song, u"second"_s);
+    {
+        UVFSObjectContext context;
+        UVFSObjectContext other;
+        for (const auto& object : {first, second, first})
+            context.insertObject(object);
+        EXPECT_THAT(context.objects(), testing::ElementsAre(second, first));
+        EXPECT_FALSE(first->save());
+        EXPECT_TRUE(context.commit());
+        EXPECT_EQ(UVFSQuery(song).count(), 2);
+
+        EXPECT_FALSE(first->remove());
+        other.insertObject(second);
+        EXPECT_FALSE(context.containsObject(second));
+        EXPECT_EQ(UVFSQuery(song).count(), 2);
+        EXPECT_TRUE(context.commit());
+        EXPECT_FALSE(first->isStored());
+        EXPECT_EQ(UVFSQuery(song).fetchIntoContext(context).size(), 1u);
+        EXPECT_EQ(context.objects().size(), 2u);
+    }
+    EXPECT_TRUE(first->save()); // the contexts are gone
+    EXPECT_TRUE(UVFSObject::removeAll({first, second}));
+    EXPECT_EQ(UVFSQuery(song).count(), 0);
+}
+
+TEST_F(MappingTest, GroupsAndFetchesInTheBackground) {
+    const auto record = make(album, u"record"_s);
+    for (const char* title : {"a", "b", "c"}) {
+        const auto object = make(song, QString(title));
+        if (*title != 'b')
+            object->setRelated(u"album"_s, record);
+        ASSERT_TRUE(object->save());
+    }
+    const auto groups = UVFSQuery(song).groupBy(u"album"_s);
+    ASSERT_EQ(groups.size(), 1u);
+    EXPECT_EQ(groups.front().second.size(), 2u);
+    std::promise<size_t> found;
+    UVFSQuery(song).where(u"album = ?"_s, {QVariant::fromValue(record)}).asyncFetch([&](const auto& objects) {
+        found.set_value(objects.size());
+    });
+    EXPECT_EQ(found.get_future().get(), 2u);
+    song.clearRecords();
+    EXPECT_EQ(UVFSQuery(song).count(), 0);
+}
+
 TEST_F(MappingTest, WidensTables) {
     auto db = UVFSDatabaseManager::sharedManager().databaseForModule(u"mapping"_s);
     db.execBatchUpdate(u"CREATE TABLE Wide (Id INTEGER PRIMARY KEY AUTOINCREMENT, old TEXT);"

@@ -4,6 +4,7 @@
 #include "Module/UVFSCacheManager.h"
 #include "Module/UVFSCacheUtility.h"
 #include "Module/UVFSDatabaseManager.h"
+#include "Performance/UVFSAdapterManager.h"
 
 #include "NotificationCenter.h"
 #include "TestHome.h"
@@ -11,7 +12,7 @@
 #include <gmock/gmock.h>
 #include <sqlite3.h>
 
-#include <QApplication>
+#include <QCoreApplication>
 #include <QDirIterator>
 #include <QThread>
 
@@ -223,6 +224,111 @@ TEST(UVFSCacheTest, FrontAndStoreAgreeAfterARace) {
     EXPECT_EQ(cache.sqliteCache().objectForKey(u"key"_s), cache.sqliteCache().objectForKey(u"key"_s, true));
 }
 
+TEST(UVFSCacheTest, BlocksHearResultsInOrder) {
+    std::promise<QVariant> value;
+    std::promise<quint64> count;
+    std::promise<void> trimmed;
+    std::promise<bool> contained;
+    UVFSCache cache(u"blocks"_s);
+    UVFSObjectCache& files = cache.fileCache();
+    files.setObject(7, u"a"_s, 0, {});
+    files.setObject(8, u"b"_s, 0, {});
+    files.objectForKey(u"a"_s, true, [&](const QVariant& object) { value.set_value(object); });
+    files.removeObjectForKey(u"a"_s, {});
+    files.totalCount([&](quint64 total) { count.set_value(total); });
+    files.trimToCount(0, [&] { trimmed.set_value(); });
+    files.containsObjectForKey(u"b"_s, [&](bool contains) { contained.set_value(contains); });
+    EXPECT_EQ(value.get_future().get(), 7);
+    EXPECT_EQ(count.get_future().get(), 1u);
+    trimmed.get_future().get();
+    EXPECT_FALSE(contained.get_future().get());
+}
+
+TEST(UVFSCacheTest, GoesInOneOfItsBlocks) {
+    auto cache = std::make_shared<UVFSCache>(u"gone"_s);
+    UVFSObjectCache& values = cache->sqliteCache();
+    values.setObject(7, u"key"_s, 0);
+    std::promise<void> start;
+    std::promise<QVariant> value;
+    values.totalCount([cache, started = start.get_future().share()](quint64) { started.wait(); });
+    values.objectForKey(u"key"_s, false, [&](const QVariant& object) { value.set_value(object); });
+    cache.reset();
+    start.set_value();
+    EXPECT_FALSE(value.get_future().get().isValid());
+}
+
+// Writes down what it hears.
+class TestLogger : public UVFSLoggerProtocol {
+public:
+    QStringList lines;
+    void registerWithModule(const QString& module, const QString& point, const QStringList& measures,
+                            const QStringList& dimensions) override {
+        lines << u"%1 %2 %3 %4"_s.arg(module, point).arg(measures.size()).arg(dimensions.size());
+    }
+    void commitWithModule(const QString&, const QString& point, const QVariantMap& dimensions,
+                          const QVariantMap& measures) override {
+        lines << u"%1 %2 %3"_s.arg(point, dimensions[u"Operation"_s].toString(),
+                                   dimensions[u"HitMemory"_s].toString());
+        lastMeasures = measures;
+    }
+    void commitSuccessWithPage(const QString&, const QString& point, const QString& argument) override {
+        lines << point + u" + "_s + argument;
+    }
+    void commitFailWithPage(const QString&, const QString& point, const QString& code, const QString&,
+                            const QString& argument) override {
+        lines << point + u" - "_s + code + argument;
+    }
+    QVariantMap lastMeasures;
+};
+
+TEST(UVFSPerformanceLoggerTest, DISABLED_reports) { // in a process of its own: a logger stays
+    const auto logger = std::make_shared<TestLogger>();
+    UVFSAdapterManager::sharedManager().injectImp<UVFSLoggerProtocol>(logger);
+    UVFSCache cache(u"m"_s);
+    cache.fileCache().setObject(u"some text"_s, u"key"_s, UVFSDigest | UVFSEncrypted);
+    EXPECT_THAT(std::exchange(logger->lines, {}),
+                testing::ElementsAre(u"UlvoVfsSDK FileCache 11 3", u"UlvoVfsSDK LevelFileCache 11 3",
+                                     u"UlvoVfsSDK SQLiteCache 11 3", u"FileCacheWrite + m",
+                                     u"FileCache Write false"));
+    EXPECT_EQ(logger->lastMeasures.size(), 10);
+    EXPECT_GT(logger->lastMeasures[u"VerifyCost"_s].toDouble(), 0);
+    EXPECT_GE(logger->lastMeasures[u"DiskCost"_s].toDouble(), logger->lastMeasures[u"IOCost"_s].toDouble());
+
+    cache.fileCache().objectForKey(u"key"_s);
+    EXPECT_THAT(std::exchange(logger->lines, {}),
+                testing::ElementsAre(u"MemoryCacheHitRate + m-FileMemoryCache", u"FileCacheRead + m",
+                                     u"FileCache Read true"));
+    cache.sqliteCache().objectForKey(u"missing"_s);
+    EXPECT_THAT(logger->lines, testing::IsEmpty());
+    cache.sqliteCache().setObject(1, u"key"_s, UVFSSkipMemory);
+    logger->lines.clear();
+    cache.sqliteCache().objectForKey(u"key"_s);
+    EXPECT_THAT(logger->lines, testing::ElementsAre(u"MemoryCacheHitRate - m-SQLiteMemoryCache",
+                                                    u"SQLiteCacheRead + m", u"SQLiteCache Read false"));
+    EXPECT_EQ(logger->lastMeasures.size(), 8);
+}
+
+TEST(UVFSPerformanceLoggerTest, ReportsToTheRegisteredLogger) {
+    TestHome::runInNewProcess("UVFSPerformanceLoggerTest.DISABLED_reports");
+}
+
+TEST(UVFSMemoryCacheTest, TellsWhatLeaves) {
+    QList<QVariantMap> left;
+    {
+        UVFSMemoryCache cache;
+        cache.registerTrimBlock([&](const QVariantMap& objects) { left << objects; });
+        for (const char* key : {"a", "b", "c", "d"})
+            cache.setObject(1, QString(key));
+        cache.setObject(2, u"a"_s);
+        cache.removeObjectForKey(u"missing"_s);
+        cache.removeObjectForKey(u"b"_s);
+        cache.trimToCount(1);
+        cache.unregisterTrimBlock();
+        cache.removeAllObjects();
+    }
+    EXPECT_THAT(left, testing::ElementsAre(QVariantMap{{u"b"_s, 1}}, QVariantMap{{u"c"_s, 1}, {u"d"_s, 1}}));
+}
+
 TEST(UVFSMemoryCacheTest, KeepsWhatWasUsedLast) {
     UVFSMemoryCache cache;
     for (int i = 0; i < 100; ++i)
@@ -244,16 +350,40 @@ TEST(UVFSMemoryCacheTest, KeepsWhatWasUsedLast) {
     EXPECT_EQ(cache.totalBytes(), 0u);
 }
 
-TEST(LQConfigServiceTest, AnnouncesChangesOnTheMainThread) {
+// With a main event loop.
+class TestApplication {
+public:
+    QCoreApplication* operator->() { return &application; }
+
+private:
     int count = 1;
-    char* arguments[] = {const_cast<char*>("test"), nullptr};
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(count, arguments);
+    char name[5] = "test";
+    char* arguments[2] = {name, nullptr};
+    QCoreApplication application{count, arguments};
+};
+
+TEST(UVFSCacheTest, ClearsAll) {
+    TestApplication application;
+    QObject observer;
+    std::atomic<bool> asked = false;
+    auto& center = platform::NotificationCenter::defaultCenter();
+    center.addObserver(&observer, u"VNClearCacheNotification"_s, [&](const auto&) { asked = true; });
+    center.addObserver(&observer, u"NOTIFICATION_DID_FINISH_CLEAR_ALL_CACHE"_s,
+                       [&](const auto&) { QCoreApplication::quit(); });
+    LQStorage::storageForName(u"VNAVPlayer"_s).setObject(1, u"key"_s);
+    UVFSCacheManager::sharedManager().clearCache();
+    QCoreApplication::exec();
+    EXPECT_TRUE(asked);
+    EXPECT_FALSE(UVFSCacheManager::sharedManager().cacheExistForModule(u"VNAVPlayer"_s));
+}
+
+TEST(LQConfigServiceTest, AnnouncesChangesOnTheMainThread) {
+    TestApplication application;
     QObject observer;
     QList<QVariant> seen;
     platform::NotificationCenter::defaultCenter().addObserver(
         &observer, u"LQConfigService.closeFeature"_s, [&](const platform::Notification&) {
-            EXPECT_EQ(QThread::currentThread(), application.thread());
+            EXPECT_EQ(QThread::currentThread(), application->thread());
             seen << LQConfigService::configForKey(u"closeFeature"_s);
         });
     LQConfigService::setConfig(1, u"closeFeature"_s);
@@ -261,7 +391,7 @@ TEST(LQConfigServiceTest, AnnouncesChangesOnTheMainThread) {
     LQConfigService::setConfig(2, u"closeFeature"_s, false);
     std::async(std::launch::async, [] { LQConfigService::setConfig(3, u"closeFeature"_s); }).wait();
     EXPECT_EQ(seen.size(), 1);
-    application.processEvents();
+    application->processEvents();
     EXPECT_THAT(seen, testing::ElementsAre(1, 3));
 }
 

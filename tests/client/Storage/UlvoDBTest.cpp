@@ -1,8 +1,9 @@
 #include "FaultyDisk.h"
 
 #include "Database/CipherDatabase.h"
-#include "Database/UlvoDB.h"
+#include "Database/UlvoDBSQLExt.h"
 
+#include "Performance/UVFSLoggerProtocol.h"
 #include "SerialQueue.h"
 
 #include <gmock/gmock.h>
@@ -70,8 +71,8 @@ TEST_F(UlvoDBTest, OpensOnlyWithItsKey) {
 
 TEST_F(UlvoDBTest, ChangesItsKey) {
     std::optional<LQError> error;
-    QString current;
-    for (const QString& next : {u"first key of the file"_s, u"second key of the file"_s, u""_s}) {
+    QByteArray current;
+    for (const QByteArray& next : {"first key of the file"_ba, "second key of the file"_ba, ""_ba}) {
         const auto database = CipherDatabase::open(path, 1, current, {}, error);
         ASSERT_TRUE(database);
         EXPECT_EQ(database->setKey(current), 0);
@@ -79,10 +80,99 @@ TEST_F(UlvoDBTest, ChangesItsKey) {
         EXPECT_EQ(database->update(u"CREATE TABLE t%1(x)"_s.arg(next.size()), {}), 0);
         current = next;
         if (!next.isEmpty()) {
-            EXPECT_EQ(database->setKey(u"yet another one"_s), SQLITE_NOTADB);
+            EXPECT_EQ(database->setKey("yet another one"_ba), SQLITE_NOTADB);
         }
     }
     EXPECT_EQ(number(UlvoDB(path, 1), "SELECT count(*) FROM sqlite_master"), 3);
+}
+
+TEST_F(UlvoDBTest, ChangesItsKeyByPragma) {
+    UlvoDB db(path, 1);
+    ASSERT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x)")), 0);
+    number(db, "SELECT count(*) FROM t");
+    struct Case {
+        QString sql;
+        QString key;
+        qint64 code = 0;
+    };
+    const Case cases[] = {
+        {u"PRAGMA key = 'secret'"_s, u""_s, SQLITE_NOTADB}, // it's a plain file
+        {u"  pragma REKEY='it''s a secret';"_s, u"it's a secret"_s},
+        {u"PRAGMA key(\"it's a secret\")"_s, u"it's a secret"_s},
+        {u"PRAGMA key = other"_s, u"it's a secret"_s, SQLITE_NOTADB},
+        {u"PRAGMA main.hexrekey = '3031323334'"_s, u"01234"_s},
+        {u"PRAGMA rekey = ''"_s, u""_s},
+    };
+    for (const Case& one : cases) {
+        EXPECT_EQ(codeOf(db.execUpdate(one.sql)), one.code) << one.sql.toStdString();
+        EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO t VALUES(1)")), 0);
+        auto held = db.execQuery("SELECT * FROM t").resultSet; // the next reader opens anew
+        EXPECT_GT(std::async(std::launch::async, number, db, "SELECT count(*) FROM t").get(), 0);
+        held.close();
+        EXPECT_GT(number(UlvoDB(path, 1, one.key), "SELECT count(*) FROM t"), 0) << one.sql.toStdString();
+    }
+    EXPECT_EQ(number(db, "SELECT count(*) FROM t"), 6);
+}
+
+TEST_F(UlvoDBTest, KeepsAsManyConnectionsAsAsked) {
+    UlvoDB db(path, 1);
+    EXPECT_EQ(db.setConnectionCount(6), 6u);
+    EXPECT_EQ(db.setConnectionCount(0), 1u);
+    EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x)")), 0);
+    db.inTransaction([](UlvoDB& open, bool&) { EXPECT_EQ(open.setConnectionCount(3), 0u); });
+    EXPECT_EQ(UlvoDB(":memory:", 1).setConnectionCount(6), 1u);
+}
+
+TEST_F(UlvoDBTest, SpeaksOtherLanguages) {
+    class Counter : public UlvoDBSQLExtProcessor {
+        UlvoDBSQLExt getSQL(const QString& table) override {
+            return {"SELECT count(*) FROM " + table, table};
+        }
+        std::any processResult(const UlvoDBExecResult& result) override {
+            auto rows = result.resultSet;
+            return std::any_cast<QString>(result.extContext) +
+                   (rows.next() ? QString::number(rows.intForColumnIndex(0)) : u" failed"_s);
+        }
+    };
+    UlvoDB db(path, 1);
+    for (const char* type : {"", "sql"})
+        EXPECT_EQ(db.setSQLExtProcessor(std::make_shared<Counter>(), type), DatabaseArgumentError);
+    EXPECT_EQ(db.setSQLExtProcessor(std::make_shared<Counter>(), "count"), 0);
+    const auto plain = std::any_cast<UlvoDBExecResult>(db.execUpdateExt("none", "CREATE TABLE t(x)"));
+    EXPECT_EQ(codeOf(plain), 0);
+    EXPECT_EQ(std::any_cast<QString>(db.execQueryExt("count", "t")), "t0");
+    EXPECT_EQ(std::any_cast<QString>(db.execQueryExt("count", "u")), "u failed");
+    std::promise<QString> later;
+    db.execQueryExt("count", "t",
+                    [&](const std::any& answer) { later.set_value(std::any_cast<QString>(answer)); });
+    EXPECT_EQ(later.get_future().get(), "t0");
+    db.inTransaction([](UlvoDB& open, bool&) {
+        const auto refused = std::any_cast<UlvoDBExecResult>(open.execQueryExt("count", "t"));
+        EXPECT_EQ(refused.error->message, "The operation is not supported");
+    });
+}
+
+TEST_F(UlvoDBTest, TellsItsLogger) {
+    struct Logger : UVFSLoggerProtocol {
+        QStringList lines;
+        void commitWithModule(const QString&, const QString& point, const QVariantMap& dimensions,
+                              const QVariantMap& measures) override {
+            lines << point + dimensions["Operation"].toString();
+            EXPECT_GT(measures["SQLCost"].toDouble(), 0);
+        }
+        void commitFailWithPage(const QString& page, const QString& point, const QString& code,
+                                const QString& message, const QString&) override {
+            lines << page + point + code + message;
+        }
+    };
+    const auto logger = std::make_shared<Logger>();
+    UlvoDB db(path, 1);
+    db.setDBLogger(logger);
+    db.execUpdate("INSERT INTO missing VALUES(1)");
+    for (int i = 0; i < 100; ++i)
+        number(db, "SELECT 1");
+    EXPECT_THAT(logger->lines, ElementsAre("UlvoVfsDBSQLUpdate1SQL error or missing database",
+                                           "CipherDBStatQuery", "UlvoVfsDBStatQuery"));
 }
 
 TEST_F(UlvoDBTest, KeepsEveryKindOfValue) {
@@ -98,6 +188,10 @@ TEST_F(UlvoDBTest, KeepsEveryKindOfValue) {
         auto rows = db.execQuery("SELECT *, b AS a FROM t").resultSet;
         ASSERT_TRUE(rows.next());
         EXPECT_EQ(rows.intForColumnIndex(0), 1);
+        EXPECT_TRUE(rows.boolForColumnIndex(0));
+        EXPECT_EQ(rows.dateForColumn(u"d").toMSecsSinceEpoch(), 500);
+        EXPECT_EQ(rows.typeForColumn(u"e"), SQLITE_TEXT);
+        EXPECT_EQ(rows.typeForColumn(u"missing"), -1);
         EXPECT_EQ(rows.longForColumn(u"b"), 4294967296);
         EXPECT_EQ(quint64(rows.longForColumn(u"c")), 9223372036854775809ull);
         EXPECT_EQ(rows.doubleForColumn(u"d"), 0.5);

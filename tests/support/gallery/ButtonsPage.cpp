@@ -28,6 +28,13 @@ QList<QWidget*> icons() {
     return buttons;
 }
 
+LQIconButton* playing(bool on) {
+    auto* const button = new LQToolbarButton(QString("play-play"));
+    button->setAlternateImage(LQImageUtils::imageNamed("play-pause"));
+    button->setOn(on);
+    return sized(32, 32, button);
+}
+
 const GalleryPage buttons("buttons", [](GalleryRows& rows) {
     rows.add("Primary", states<LQPrimaryButton>("立即播放"));
     rows.add("Secondary", states<LQSecondaryButton>("取消 Cancel"));
@@ -39,6 +46,7 @@ const GalleryPage buttons("buttons", [](GalleryRows& rows) {
              {sized(168, 48, new LQSecondaryButton("取消")), sized(168, 48, new LQPrimaryButton("确定"))});
     rows.add("Toolbar icons", icons<LQToolbarButton>());
     rows.add("Accessory icons", icons<LQAccessoryButton>());
+    rows.add("Off and on", {playing(false), playing(true)});
     rows.add("Window buttons",
              {sized(64, 16, new LQWindowControlView), hovered(sized(64, 16, new LQWindowControlView))});
 });

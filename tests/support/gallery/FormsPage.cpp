@@ -1,5 +1,6 @@
 #include "GalleryPage.h"
 
+#include "Style/LQStyle.h"
 #include "View/Form/LQErrorTipsLabel.h"
 #include "View/Form/LQForm.h"
 #include "View/Form/LQInput.h"
@@ -23,7 +24,7 @@ LQForm* makeForm(const QString& account) {
     mobile->setRequired(true);
     mobile->setRequiredTips("请输入账号");
     auto* const country = new LQPopUpButton;
-    country->setBordered(false);
+    country->setBorderWidth(0);
     country->addItems({"中国 +86", "Deutschland +49"});
     country->setSelectedTitles({"+86", "+49"});
     country->resize(64, 36);
@@ -71,8 +72,21 @@ LQForm* makeForm(const QString& account) {
     return form;
 }
 
+template <class Choice>
+Choice* inTwoColors(const QString& title, const QString& subtitle) {
+    auto* const choice = new Choice;
+    const auto style = LQStyle::currentStyle();
+    choice->setAttributedTitle(LQAttributedString(title + subtitle)
+                                   .addColor(style->CB1, 0, int(title.size()))
+                                   .addColor(style->CB2, int(title.size())));
+    choice->setFont(style->F14);
+    return choice;
+}
+
 const GalleryPage forms("forms", [](GalleryRows& rows) {
     rows.add("Form", {makeForm({}), makeForm("13800138000")});
+    rows.add("Two colours", {inTwoColors<LQCheckBox>("启用全局快捷键", " (在后台也能响应)"),
+                             inTwoColors<LQRadio>("Lossless", " takes more room")});
 });
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "GalleryPage.h"
 #include "Style/LQStyle.h"
 #include "Utils/LQImageUtils.h"
+#include "View/Base/LQBlurView.h"
 #include "View/HUD/LQSpinner.h"
 #include "View/Image/LQImageView.h"
 
@@ -51,6 +52,11 @@ const GalleryPage images("images", [](GalleryRows& rows) {
                   view.setBackgroundColor(LQStyle::currentStyle()->CC3);
               }),
               picture([](auto& view) { view.setImage(LQImageUtils::stackBlur(cover(), 12)); })});
+    rows.add("Behind a blur",
+             {picture([](auto& view) { LQBlurView::insertInto(&view, false); }), picture([](auto& view) {
+                  auto* const dark = LQBlurView::insertInto(&view, false);
+                  dark->setDark(true);
+              })});
     auto* const spinner = new LQSpinner;
     spinner->setColor(LQStyle::currentStyle()->CB1);
     rows.add("Spinner", {spinner});

@@ -81,7 +81,7 @@ const GalleryPage popups("popups", [](GalleryRows& rows) {
     auto* const guide =
         new LQGuidePopover(QCoreApplication::applicationVersion(), QUuid::createUuid().toString());
     guide->setTips("设置在这里哦~");
-    rows.add("below and beside", {sized(240, 110, opened(popover, button, Qt::BottomEdge)),
+    rows.add("below and beside", {sized(250, 114, opened(popover, button, Qt::BottomEdge)),
                                   sized(160, 60, opened(guide, button, Qt::RightEdge))});
 });
 

@@ -9,6 +9,7 @@ bool LQBackgroundView::event(QEvent* event) {
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseMove:
     case QEvent::Wheel:
+    case QEvent::ContextMenu:
         event->accept();
         return true;
     default:

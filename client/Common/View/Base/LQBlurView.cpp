@@ -7,6 +7,26 @@
 
 LQBlurView::LQBlurView(QWidget* parent) : LQView(parent) {}
 
+LQBlurView* LQBlurView::insertInto(QWidget* view, bool blursBehindWindow) {
+    auto* const blur = new LQBlurView(view);
+    blur->setAttribute(Qt::WA_TransparentForMouseEvents);
+    blur->setBlursBehindWindow(blursBehindWindow);
+    QColor night = LQStyle::darkStyle().CC1;
+    night.setAlphaF(0.7f);
+    blur->setDarkOverlayColor(night);
+    blur->setGeometry(view->rect());
+    blur->lower();
+    blur->show();
+    view->installEventFilter(blur);
+    return blur;
+}
+
+bool LQBlurView::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Resize && watched == parent())
+        setGeometry(parentWidget()->rect());
+    return false;
+}
+
 void LQBlurView::setTranslucent(bool value) {
     translucent = value;
     updateOverlay();

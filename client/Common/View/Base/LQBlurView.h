@@ -10,6 +10,10 @@ class LQBlurView : public LQView {
 public:
     explicit LQBlurView(QWidget* parent = nullptr);
 
+    // A blur below everything in `view`, which owns it: always as large as the
+    // view, and without a say in clicks.
+    static LQBlurView* insertInto(QWidget* view, bool blursBehindWindow);
+
     void setTranslucent(bool translucent);
     void setDark(bool dark);
     void setBlursBehindWindow(bool behind);
@@ -22,6 +26,7 @@ public:
 protected:
     void mousePressEvent(QMouseEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     void updateOverlay();

@@ -60,6 +60,16 @@ void LQButton::setHoverImage(const QImage& image) {
     update();
 }
 
+void LQButton::setAlternateImage(const QImage& image) {
+    alternateImage = image;
+    update();
+}
+
+void LQButton::setOn(bool on) {
+    setCheckable(true); // so that assistive tools tell the state
+    setChecked(on);
+}
+
 void LQButton::setTitleColor(const QColor& color) {
     markCustomized("titleColor");
     assign(titleColors.normal, color);
@@ -138,6 +148,9 @@ bool LQButton::dimsBackgroundColorWhenHover() const {
 }
 
 QImage LQButton::currentImage() const {
+    // A click has to show at once, with the pointer still there.
+    if (isOn() && !alternateImage.isNull())
+        return alternateImage;
     return hovered && isEnabled() && !hoverImage.isNull() ? hoverImage : restingImage;
 }
 

@@ -36,6 +36,11 @@ public:
     virtual void setImage(const QImage& image);
     // Takes the picture's place while the pointer is inside.
     virtual void setHoverImage(const QImage& image);
+    // The second picture, of a button that stands for something on or off. The
+    // owner switches it; a click alone doesn't.
+    void setAlternateImage(const QImage& image);
+    bool isOn() const { return isChecked(); }
+    void setOn(bool on);
 
     // Without a colour for the state, a title is drawn in the palette's text colour.
     QColor titleColor() const { return titleColors.normal; }
@@ -79,6 +84,7 @@ protected:
     void leaveEvent(QEvent* event) override;
     void changeEvent(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    void nextCheckState() override {}
 
 private:
     struct StateColors {
@@ -96,6 +102,7 @@ private:
     StateColors backgroundColors;
     QImage restingImage;
     QImage hoverImage;
+    QImage alternateImage;
     double radius = 0;
     double spacing = 0;
     ImagePosition position = ImageLeft;

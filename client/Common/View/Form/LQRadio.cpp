@@ -7,6 +7,7 @@
 
 #include <QKeyEvent>
 #include <QPainter>
+#include <cmath>
 
 namespace {
 constexpr int imageSize = 16;
@@ -35,6 +36,13 @@ void LQChoice<Button>::setUncheckedImage(const QImage& image) {
 template <class Button>
 void LQChoice<Button>::setCheckedImage(const QImage& image) {
     images[1] = image;
+    this->update();
+}
+
+template <class Button>
+void LQChoice<Button>::setAttributedTitle(const LQAttributedString& title) {
+    attributedTitle = title;
+    this->setText(title.text);
     this->update();
 }
 
@@ -72,8 +80,15 @@ void LQChoice<Button>::paintEvent(QPaintEvent*) {
     }
     painter.setPen(titleColor.isValid() ? titleColor : LQStyle::currentStyle()->CB0);
     const QRect title = this->rect().adjusted(titleLeft, 0, 0, 0);
-    painter.drawText(title, Qt::AlignVCenter | Qt::TextSingleLine,
-                     this->fontMetrics().elidedText(this->text(), Qt::ElideRight, title.width()));
+    QTextLayout text(this->fontMetrics().elidedText(this->text(), Qt::ElideRight, title.width()),
+                     this->font());
+    if (attributedTitle.text == this->text())
+        text.setFormats(attributedTitle.formats);
+    text.beginLayout();
+    QTextLine line = text.createLine();
+    line.setNumColumns(int(text.text().size()));
+    text.endLayout();
+    text.draw(&painter, {double(title.x()), std::round((title.height() - line.height()) / 2)});
     LQDrawFocusRing(painter, this, title.adjusted(-4, 0, 0, 0), 4);
 }
 

@@ -2,6 +2,7 @@
 
 #include "ILQInput.h"
 #include "Style/LQStyledView.h"
+#include "View/Label/LQLabel.h"
 
 #include <QCheckBox>
 #include <QImage>
@@ -19,6 +20,8 @@ public:
     QImage checkedImage() const { return images[1]; }
     void setCheckedImage(const QImage& image);
 
+    // A title in which parts have formats of their own. Another text is plain.
+    void setAttributedTitle(const LQAttributedString& title);
     // Invalid: the style's text colour.
     void setTitleColor(const QColor& color);
     // Font and colour by name ("F12_CB0"), of the current style.
@@ -36,6 +39,7 @@ protected:
 private:
     QImage images[2]; // unchecked, checked
     QColor titleColor;
+    LQAttributedString attributedTitle;
 };
 
 extern template class LQChoice<QRadioButton>;

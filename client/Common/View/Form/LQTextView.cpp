@@ -48,7 +48,7 @@ protected:
 
 LQTextView::LQTextView(QWidget* parent) : LQTextBox(parent), edit(new TextEdit(this)) {
     edit->setFrameShape(QFrame::NoFrame);
-    edit->setFont(LQStyle::currentStyle()->F12);
+    setFont(LQStyle::currentStyle()->F12); // the editor's too
     edit->document()->setDocumentMargin(2);
     edit->installEventFilter(this);
     new LQScroller(edit);

@@ -202,6 +202,8 @@ void LQImageView::showEvent(QShowEvent* event) {
 }
 
 void LQClickImage::mousePressEvent(QMouseEvent* event) {
-    event->accept();
-    emit imageClicked(this);
+    if (event->button() == Qt::LeftButton)
+        emit imageClicked(this);
+    else
+        event->ignore();
 }

@@ -49,7 +49,14 @@ void LQLinkLabel::setUnderlinesWhenHover(bool value) {
     update();
 }
 
+void LQLinkLabel::setHoveredAttributedText(const LQAttributedString& text) {
+    hoverText = {attributedStringValue(), text};
+    update();
+}
+
 LQAttributedString LQLinkLabel::shownText() const {
+    if (hovered && !hoverText.shown.text.isEmpty() && hoverText.resting == attributedStringValue())
+        return hoverText.shown;
     LQAttributedString text = LQLabel::shownText();
     if ((hovered && underlines) || hasFocus()) {
         QTextCharFormat line;

@@ -12,6 +12,9 @@ public:
 
     void setHoverTextColor(const QColor& color);
     void setUnderlinesWhenHover(bool underlines);
+    // Takes the place of the present text while the pointer is over it, as it
+    // is: neither colour nor line is added. Goes with that text.
+    void setHoveredAttributedText(const LQAttributedString& text);
 
 signals:
     void clicked();
@@ -28,6 +31,9 @@ protected:
     void changeEvent(QEvent* event) override;
 
 private:
+    struct {
+        LQAttributedString resting, shown;
+    } hoverText;
     QColor hoverColor;
     bool underlines = true;
     bool hovered = false;

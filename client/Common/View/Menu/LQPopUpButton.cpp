@@ -29,8 +29,23 @@ QString LQPopUpButton::titleOfSelectedItem() const {
     return selectedTitles.value(currentIndex(), currentText());
 }
 
-void LQPopUpButton::setBordered(bool value) {
-    bordered = value;
+void LQPopUpButton::setBorderWidth(double width) {
+    borderWidth = width;
+    update();
+}
+
+void LQPopUpButton::setCornerRadius(double points) {
+    cornerRadius = points;
+    update();
+}
+
+void LQPopUpButton::setBorderColor(const QColor& color) {
+    borderColor = color;
+    update();
+}
+
+void LQPopUpButton::setArrowImage(const QImage& image) {
+    arrowImage = image;
     update();
 }
 
@@ -51,19 +66,22 @@ void LQPopUpButton::paintEvent(QPaintEvent*) {
     painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
     if (!isEnabled())
         painter.setOpacity(0.4);
-    if (bordered) {
-        painter.setPen(style->isNight ? style->CL2 : style->CB2);
-        painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 2, 2);
+    if (borderWidth > 0) {
+        painter.setPen(borderColor.isValid() ? borderColor : style->isNight ? style->CL2 : style->CB2);
+        painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), cornerRadius, cornerRadius);
     }
     const int arrowLeft = width() - arrowSize - margin;
     const QRect title(margin, 0, arrowLeft - 2 * margin, height());
     painter.setPen(style->CB0);
     painter.drawText(title, Qt::AlignVCenter | Qt::TextSingleLine,
                      fontMetrics().elidedText(titleOfSelectedItem(), Qt::ElideRight, title.width()));
-    const QImage arrow = LQImageUtils::imageNamed(QStringLiteral("common-arrow-down-16"));
-    painter.drawImage(QRectF(arrowLeft, (height() - arrowSize) / 2, arrowSize, arrowSize),
-                      LQImageUtils::imageWithTintColor(arrow, style->CB1));
-    LQDrawFocusRing(painter, this, rect(), 2);
+    const QImage arrow =
+        arrowImage.isNull()
+            ? LQImageUtils::imageWithTintColor(
+                  LQImageUtils::imageNamed(QStringLiteral("common-arrow-down-16")), style->CB1)
+            : arrowImage;
+    painter.drawImage(QRectF(arrowLeft, (height() - arrowSize) / 2, arrowSize, arrowSize), arrow);
+    LQDrawFocusRing(painter, this, rect(), cornerRadius);
 }
 
 void LQPopUpButton::showPopup() {

@@ -3,6 +3,7 @@
 #include "Style/LQStyledView.h"
 
 #include <QComboBox>
+#include <QImage>
 
 // The client's drop-down list. Items, selection and signals are QComboBox's;
 // connect to activated() for the user's choices.
@@ -14,7 +15,12 @@ public:
     // What the button itself shows for each item; items beyond show their own title.
     void setSelectedTitles(const QStringList& titles);
     QString titleOfSelectedItem() const;
-    void setBordered(bool bordered);
+    // A line of one pixel; 0 takes it away.
+    void setBorderWidth(double width);
+    void setCornerRadius(double points);
+    // Invalid and null: the style's.
+    void setBorderColor(const QColor& color);
+    void setArrowImage(const QImage& image);
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
@@ -27,5 +33,8 @@ protected:
 
 private:
     QStringList selectedTitles;
-    bool bordered = true;
+    double borderWidth = 1;
+    double cornerRadius = 2;
+    QColor borderColor;
+    QImage arrowImage;
 };

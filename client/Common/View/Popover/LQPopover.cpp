@@ -15,6 +15,7 @@ constexpr int arrowLength = 8;
 constexpr int arrowHalfWidth = 9;
 constexpr int cornerRadius = 6;
 constexpr int screenMargin = 8;
+constexpr int shadowWidth = 14;
 
 Qt::Edge opposite(Qt::Edge edge) {
     switch (edge) {
@@ -50,7 +51,7 @@ QRect beside(const QRect& anchor, const QSize& size, Qt::Edge edge) {
 
 } // namespace
 
-LQPopover::LQPopover(Behavior behavior) {
+LQPopover::LQPopover(Behavior behavior) : seeThrough(platform::canSeeThroughWindows()) {
     if (behavior == Transient) {
         setWindowFlags(Qt::Popup | Qt::FramelessWindowHint | Qt::NoDropShadowWindowHint);
     } else {
@@ -100,6 +101,14 @@ void LQPopover::showRelativeToRect(const QRect& rect, QWidget* view, Qt::Edge si
     raise();
 }
 
+// Around the panel, but not towards the anchor, which has to stay in reach of the pointer.
+QMargins LQPopover::shadowMargins() const {
+    if (!seeThrough)
+        return {};
+    const auto on = [this](Qt::Edge side) { return edge == opposite(side) ? 0 : shadowWidth; };
+    return {on(Qt::LeftEdge), on(Qt::TopEdge), on(Qt::RightEdge), on(Qt::BottomEdge)};
+}
+
 void LQPopover::place() {
     if (!anchor || !content)
         return;
@@ -131,46 +140,65 @@ void LQPopover::place() {
     const int length = isVertical(edge) ? place.width() : place.height();
     const int nearest = cornerRadius + arrowHalfWidth;
     arrowAt = std::clamp(along, std::min(nearest, length / 2), std::max(length - nearest, length / 2));
-    setGeometry(place);
+    setGeometry(place.marginsAdded(shadowMargins()));
     content->setGeometry(contentRect());
     update();
 }
 
 QRect LQPopover::contentRect() const {
     // The arrow lies on the side towards the anchor.
-    return rect().adjusted(edge == Qt::RightEdge ? arrowLength : 0, edge == Qt::BottomEdge ? arrowLength : 0,
-                           edge == Qt::LeftEdge ? -arrowLength : 0, edge == Qt::TopEdge ? -arrowLength : 0);
+    return panelRect().adjusted(
+        edge == Qt::RightEdge ? arrowLength : 0, edge == Qt::BottomEdge ? arrowLength : 0,
+        edge == Qt::LeftEdge ? -arrowLength : 0, edge == Qt::TopEdge ? -arrowLength : 0);
 }
 
 QPainterPath LQPopover::outline() const {
+    const QRect panel = panelRect();
     const QRectF box = QRectF(contentRect()).adjusted(0.5, 0.5, -0.5, -0.5);
     QPainterPath path;
     path.addRoundedRect(box, cornerRadius, cornerRadius);
     const bool atStart = edge == Qt::BottomEdge || edge == Qt::RightEdge;
     const double base = isVertical(edge) ? (atStart ? box.top() + 1 : box.bottom() - 1)
                                          : (atStart ? box.left() + 1 : box.right() - 1);
-    const double tip = atStart ? 1 : (isVertical(edge) ? height() : width()) - 1;
+    const double tip = isVertical(edge) ? (atStart ? panel.top() + 1 : panel.bottom())
+                                        : (atStart ? panel.left() + 1 : panel.right());
+    const double middle = arrowAt + (isVertical(edge) ? panel.left() : panel.top());
     const auto point = [&](double along, double across) {
         return isVertical(edge) ? QPointF(along, across) : QPointF(across, along);
     };
     QPainterPath arrow;
     arrow.addPolygon(QPolygonF(
-        {point(arrowAt - arrowHalfWidth, base), point(arrowAt, tip), point(arrowAt + arrowHalfWidth, base)}));
+        {point(middle - arrowHalfWidth, base), point(middle, tip), point(middle + arrowHalfWidth, base)}));
     arrow.closeSubpath();
     return path.united(arrow);
 }
 
 void LQPopover::resizeEvent(QResizeEvent*) {
     // Everything outside would be black.
-    if (!platform::canSeeThroughWindows())
+    if (!seeThrough)
         setMask(QRegion(outline().toFillPolygon().toPolygon()));
 }
 
-void LQPopover::paintEvent(QPaintEvent*) {
+void LQPopover::paintShadow(QPainter& painter) const {
+    // Many faint shapes, each a little larger and fainter, add up to a soft edge.
+    // The arrow throws none: it would be cut off at the tip.
+    painter.setPen(Qt::NoPen);
+    for (int spread = 1; spread < shadowWidth; ++spread) {
+        const double rest = 1 - double(spread) / shadowWidth;
+        painter.setBrush(QColor::fromRgbF(0, 0, 0, float(0.045 * rest * rest)));
+        painter.drawRoundedRect(contentRect().adjusted(-spread, 2 - spread, spread, spread),
+                                cornerRadius + spread, cornerRadius + spread);
+    }
+}
+
+void LQPopover::paintEvent(QPaintEvent* event) {
     const auto style = LQStyle::currentStyle();
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     const QPainterPath shape = outline();
+    // Not for each change of the content.
+    if (seeThrough && !contentRect().contains(event->rect()))
+        paintShadow(painter);
     painter.fillPath(shape, style->CC2);
     if (overlay.isValid())
         painter.fillPath(shape, overlay);
@@ -213,4 +241,12 @@ void LQPopover::keyPressEvent(QKeyEvent* event) {
         focusNextChild(); // into the content, as the tab key does
     else
         QWidget::keyPressEvent(event);
+}
+
+void LQPopover::mousePressEvent(QMouseEvent* event) {
+    // To the eye the shadow lies outside.
+    if (windowType() == Qt::Popup && !outline().contains(event->position()))
+        close();
+    else
+        QWidget::mousePressEvent(event);
 }

@@ -45,12 +45,17 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
     void hideEvent(QHideEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
 
 private:
+    QMargins shadowMargins() const;
+    QRect panelRect() const { return rect().marginsRemoved(shadowMargins()); }
+    void paintShadow(QPainter& painter) const;
     void place();
     QPainterPath outline() const;
     QRect contentRect() const;
 
+    const bool seeThrough;
     QWidget* content = nullptr;
     QSize ownContentSize;
     QColor overlay;

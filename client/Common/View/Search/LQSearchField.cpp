@@ -4,8 +4,11 @@
 #include "Utils/LQImageUtils.h"
 #include "View/Button/LQButton.h"
 
+#include <QGuiApplication>
+#include <QInputMethod>
 #include <QKeyEvent>
 #include <QPainter>
+#include <QTimer>
 #include <QValidator>
 
 namespace {
@@ -228,7 +231,13 @@ void LQSearchField::keyPressEvent(QKeyEvent* event) {
         LineEdit::keyPressEvent(event);
 }
 
-bool LQSearchField::focusNextPrevChild(bool next) {
-    return !delegate.ask(true, &LQSearchFieldDelegate::shouldEndEditing) ||
-           LineEdit::focusNextPrevChild(next);
+void LQSearchField::focusOutEvent(QFocusEvent* event) {
+    const bool byUser = event->reason() == Qt::MouseFocusReason || event->reason() == Qt::TabFocusReason ||
+                        event->reason() == Qt::BacktabFocusReason;
+    if (!byUser || delegate.ask(true, &LQSearchFieldDelegate::shouldEndEditing))
+        return LineEdit::focusOutEvent(event);
+    // Taken back before the other view hears that it had it.
+    setFocus(Qt::NoFocusReason);
+    // Qt still tells input methods of the other view; Chinese has to go on here.
+    QTimer::singleShot(0, this, [] { QGuiApplication::inputMethod()->update(Qt::ImEnabled); });
 }

@@ -20,7 +20,7 @@ struct LQSearchFieldDelegate {
     // False refuses.
     std::function<bool()> shouldClear = {};
     std::function<bool(int start, int length, const QString& replacement)> shouldChangeText = {};
-    std::function<bool()> shouldEndEditing = {}; // with the tab key
+    std::function<bool()> shouldEndEditing = {}; // with a click elsewhere or the tab key
 
     // True lets the key do its usual work, false means it has done its own.
     std::function<bool()> shouldReturn = {};
@@ -70,7 +70,7 @@ protected:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
-    bool focusNextPrevChild(bool next) override;
+    void focusOutEvent(QFocusEvent* event) override;
 
 private:
     friend class TypingGuard;

@@ -121,6 +121,7 @@ public:
     void highlightUpperRow();
     void highlightLowerRow();
     void unhighlightRows();
+    void unhighlightRowAtIndexPath(const LQIndexPath& path);
     std::optional<LQIndexPath> indexPathForHighlightedRow() const;
 
     void scrollToRowAtIndexPath(const LQIndexPath& path, LQTableViewScrollPosition position, bool animated);

@@ -26,6 +26,11 @@ void LQTableView::unhighlightRows() {
             row.cell->setHighlighted(false);
 }
 
+void LQTableView::unhighlightRowAtIndexPath(const LQIndexPath& path) {
+    if (LQTableViewCell* cell = cellForIndexPath(path))
+        cell->setHighlighted(false);
+}
+
 void LQTableView::highlight(int row) {
     pointer.reset();
     scrollRowToVisible(row);

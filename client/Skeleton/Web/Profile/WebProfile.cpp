@@ -7,6 +7,7 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QLoggingCategory>
 #include <QTemporaryDir>
 #include <QThreadPool>
 #include <QWebEngineProfile>
@@ -27,6 +28,9 @@ void prepare() {
     // of 180, and each further view costs less memory.
     const QByteArray flags = qgetenv("QTWEBENGINE_CHROMIUM_FLAGS");
     qputenv("QTWEBENGINE_CHROMIUM_FLAGS", flags + " --process-per-site");
+
+    // Forty lines about graphics at every start; QT_LOGGING_RULES brings them back.
+    QLoggingCategory::setFilterRules(u"qt.webenginecontext=false"_s);
 
     QWebEngineUrlScheme pictures(ImageFileSchemeHandler::scheme);
     pictures.setSyntax(QWebEngineUrlScheme::Syntax::Path);

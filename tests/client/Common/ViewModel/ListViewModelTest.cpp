@@ -34,6 +34,25 @@ TEST(ListViewModel, answersForPlacesThatExistAndForThoseThatDoNot) {
     EXPECT_EQ(list.numberOfItemsInSection(0), 0);
 }
 
+class SongHeader : public QLabel {
+    Q_OBJECT
+public:
+    using QLabel::QLabel;
+};
+
+TEST(ListViewModel, makesTheViewsOfItsItemsByClassOrName) {
+    const auto classOf = [](const LQItemVM& item) {
+        const std::unique_ptr<QWidget> view(item.makeView());
+        return view ? std::string(view->metaObject()->className()) : "none";
+    };
+    EXPECT_EQ(classOf({.viewName = "LQInnerSectionHeaderView"}), "LQInnerSectionHeaderView");
+    EXPECT_EQ(classOf({.viewName = "SongHeader"}), "none");
+    lqRegisterViewClass<SongHeader>();
+    EXPECT_EQ(classOf({.viewName = "SongHeader"}), "SongHeader");
+    EXPECT_EQ(classOf({.viewClass = lqViewClass<QPushButton>, .viewName = "SongHeader"}), "QPushButton");
+    EXPECT_EQ(classOf({}), "none");
+}
+
 TEST(DataBinder, runsTheStepsOfAnIdentifierInTheirOrder) {
     LQDataBinder binder;
     binder.bind<QLabel>({"song", "album"},
@@ -52,3 +71,5 @@ TEST(DataBinder, runsTheStepsOfAnIdentifierInTheirOrder) {
     binder.apply("song", other, "z"); // of another class: left alone
     EXPECT_EQ(other.text(), "");
 }
+
+#include "ListViewModelTest.moc"

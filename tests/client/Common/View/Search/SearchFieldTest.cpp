@@ -92,4 +92,25 @@ TEST_F(SearchFieldTest, asksBeforeTypedTextChangesAndBeforeKeysWork) {
     EXPECT_EQ(calls.last(), "end");
 }
 
+TEST_F(SearchFieldTest, keepsTheKeyboardWhileItsOwnerRefusesToEndEditing) {
+    bool mayEnd = false;
+    delegate.shouldEndEditing = [&] { return mayEnd; };
+    field.setSearchDelegate(&field, delegate);
+    QLineEdit other(&window);
+    other.setGeometry(0, 50, 100, 30);
+    other.show();
+    field.setFocus();
+    calls.clear();
+    QTest::mouseClick(&other, Qt::LeftButton);
+    QTest::keyClick(&field, Qt::Key_Tab);
+    EXPECT_TRUE(field.hasFocus());
+    QTest::keyClick(window.windowHandle(), 'a');
+    EXPECT_EQ(field.text(), "a");
+    EXPECT_EQ(calls, QStringList("change"));
+    mayEnd = true;
+    QTest::mouseClick(&other, Qt::LeftButton);
+    EXPECT_TRUE(other.hasFocus());
+    EXPECT_EQ(calls.last(), "end");
+}
+
 } // namespace

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "Login/LoginProtocol.h"
+
+#include <memory>
+#include <vector>
+
+// The gateway's way to the login module: one sign-in at a time, for all calls
+// that wait for it. Without a module nobody is signed in and no sign-in starts.
+// Main thread only.
+class LoginAdapter {
+public:
+    enum class Attempt {
+        Impossible = 0, // no module, or too many are waiting: `waiter` is dropped
+        Waiting = 1,    // for the sign-in that is running already
+        Started = 2,
+        AlreadyValid = 3, // nothing to wait for: `waiter` is dropped
+    };
+
+    static LoginAdapter& sharedInstantce();
+
+    // Set it before the first call, so that it hears of an earlier release's
+    // session. Gives back the module that was there.
+    std::shared_ptr<LoginProtocol> setCustomLoginModule(std::shared_ptr<LoginProtocol> module);
+
+    bool isValidLogin() const { return m_module && m_module->isValidLogin(); }
+    QVariantMap currentSession() const { return m_module ? m_module->currentSession() : QVariantMap(); }
+    void markInvalidLogin();
+    void storeSessionWithLoginResult(const QVariantMap& session);
+
+    // `waiter` runs once, on a later turn of the main event loop.
+    Attempt tryLogin(int option, const QVariantMap& extraInfo, LoginProtocol::Finished waiter);
+
+private:
+    void finish(LoginOutcome outcome);
+
+    std::shared_ptr<LoginProtocol> m_module;
+    std::vector<LoginProtocol::Finished> m_waiters;
+    bool m_running = false;
+};

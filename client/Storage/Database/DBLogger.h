@@ -1,0 +1,23 @@
+#pragma once
+
+#include "UlvoDBResultSet.h"
+
+#include "Performance/UVFSLoggerProtocol.h"
+
+#include <chrono>
+#include <mutex>
+
+// Tells a database's logger of every statement that failed, and what one in a
+// hundred of the others took. From any thread.
+class DBLogger {
+public:
+    void setLogger(std::weak_ptr<UVFSLoggerProtocol> logger);
+
+    using Time = std::chrono::steady_clock::time_point;
+    // `asked` is when the statement was handed over, `started` when its turn came.
+    void report(bool isWrite, const std::optional<LQError>& error, Time asked, Time started);
+
+private:
+    std::mutex mutex;
+    std::weak_ptr<UVFSLoggerProtocol> logger;
+};
