@@ -2,6 +2,7 @@
 
 #include "LQNavigationVC.h"
 #include "Neighbours.h"
+#include "NotificationCenter.h"
 #include "PlayerActions.h"
 #include "View/Button/LQIconButton.h"
 
@@ -89,6 +90,15 @@ std::unique_ptr<QWidget> makeItemForIdentifier(const QString& identifier, LQNavi
     button->setIcon(item->icon);
     button->setToolTip(item->toolTip);
     QObject::connect(button.get(), &LQButton::clicked, &history, [&history, item] { item->action(history); });
+    if (identifier == playerPlay) {
+        const auto showState = [button = button.get()] {
+            const bool playing = Neighbours::all().player->playState() == PlayerNeighbour::Playing;
+            button->setIcon(playing ? u"play-pause"_s : u"play-play"_s);
+        };
+        platform::NotificationCenter::defaultCenter().addObserver(
+            button.get(), LQPlayerStatusChangedNotification, [showState](const auto&) { showState(); });
+        showState();
+    }
     if (identifier == viewBack || identifier == viewForward)
         QObject::connect(
             &history, &LQNavigationVC::navigationStatusChanged, button.get(),
