@@ -33,8 +33,4 @@ QString music() {
     return QStandardPaths::writableLocation(QStandardPaths::MusicLocation);
 }
 
-QString temporary() {
-    return QDir::tempPath();
-}
-
 } // namespace platform::paths

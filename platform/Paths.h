@@ -15,6 +15,5 @@ QString clientApplicationSupport(); // applicationSupport()/bundleIdentifier()
 QString caches();                   // ~/.cache/bundleIdentifier()
 QString preferences();              // ~/.config/bundleIdentifier()
 QString music();
-QString temporary();
 
 } // namespace platform::paths

@@ -1,6 +1,7 @@
 #include "UserDefaults.h"
 
 #include "Paths.h"
+#include "PrivateFile.h"
 #include "SerialQueue.h"
 
 #include <QCborMap>
@@ -9,7 +10,6 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QMutex>
-#include <QSaveFile>
 
 namespace platform {
 
@@ -48,11 +48,8 @@ struct UserDefaults::Private {
             snapshot = values;
         }
         QDir().mkpath(QFileInfo(path).path());
-        QSaveFile file(path);
         const auto bytes = QCborValue(QCborMap::fromVariantMap(snapshot)).toCbor();
-        const bool ok = file.open(QIODevice::WriteOnly) &&
-                        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner) &&
-                        file.write(bytes) == bytes.size() && file.commit();
+        const bool ok = writePrivateFile(path, bytes);
         const QMutexLocker lock(&mutex);
         written = ok;
         dirty |= !ok; // the next change or synchronize() tries again

@@ -3,7 +3,7 @@
 #include "Login/LoginAdapter.h"
 #include "MainThread.h"
 #include "NotificationCenter.h"
-#include "Signing/Aes.h"
+#include "Aes.h"
 
 #include <QCoreApplication>
 #include <QJsonDocument>

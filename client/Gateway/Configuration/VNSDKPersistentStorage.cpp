@@ -2,10 +2,10 @@
 
 #include "Configuration/PropertyList.h"
 #include "Paths.h"
+#include "PrivateFile.h"
 
 #include <QDir>
 #include <QFileInfo>
-#include <QSaveFile>
 
 VNSDKPersistentStorage& VNSDKPersistentStorage::storageWithoutICloudBackup() {
     static VNSDKPersistentStorage storage(platform::paths::caches() +
@@ -37,10 +37,5 @@ void VNSDKPersistentStorage::remove(const QString& key) {
 void VNSDKPersistentStorage::flush() const {
     const QMutexLocker lock(&m_mutex);
     QDir().mkpath(QFileInfo(m_path).path());
-    QSaveFile file(m_path);
-    if (!file.open(QIODevice::WriteOnly))
-        return;
-    file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
-    file.write(propertylist::write(m_values));
-    file.commit();
+    platform::writePrivateFile(m_path, propertylist::write(m_values));
 }

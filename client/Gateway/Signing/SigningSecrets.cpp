@@ -1,6 +1,6 @@
 #include "Signing/SigningSecrets.h"
 
-#include "Signing/Aes.h"
+#include "Aes.h"
 
 const SigningSecrets& SigningSecrets::builtIn() {
     static const SigningSecrets secrets =

@@ -1,6 +1,6 @@
 #include "Signing/StaticEncrypt.h"
 
-#include "Signing/Aes.h"
+#include "Aes.h"
 
 namespace STATIC_ENCRYPT {
 namespace {

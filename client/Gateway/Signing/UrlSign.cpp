@@ -1,6 +1,6 @@
 #include "Signing/UrlSign.h"
 
-#include "Signing/Aes.h"
+#include "Aes.h"
 
 #include <QCryptographicHash>
 #include <QMessageAuthenticationCode>

@@ -1,12 +1,12 @@
 #include "Transport/CookieStore.h"
 
 #include "Paths.h"
+#include "PrivateFile.h"
 
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QNetworkCookie>
-#include <QSaveFile>
 
 QString CookieStore::defaultPath() {
     return platform::paths::clientApplicationSupport() + QStringLiteral("/gateway.cookies");
@@ -52,13 +52,10 @@ void CookieStore::changed(const QNetworkCookie& cookie) {
 
 void CookieStore::save() const {
     QDir().mkpath(QFileInfo(m_path).path());
-    QSaveFile file(m_path);
-    if (!file.open(QIODevice::WriteOnly))
-        return;
-    file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+    QByteArray lines;
     for (const QNetworkCookie& cookie : allCookies()) {
         if (!cookie.isSessionCookie())
-            file.write(cookie.toRawForm() + '\n');
+            lines += cookie.toRawForm() + '\n';
     }
-    file.commit();
+    platform::writePrivateFile(m_path, lines);
 }

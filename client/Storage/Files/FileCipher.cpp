@@ -1,37 +1,22 @@
 #include "FileCipher.h"
 
-#include <cryptopp/aes.h>
-#include <cryptopp/filters.h>
-#include <cryptopp/modes.h>
+#include "Aes.h"
 
 namespace {
 
-constexpr int keySize = 32;
-constexpr uchar zeroVector[16] = {};
+const QByteArray zeroVector(16, '\0');
 
-template <class Mode>
-std::string transform(const QByteArray& data, const QString& fileName) {
-    const QByteArray key = fileName.toUtf8().left(keySize).leftJustified(keySize, '\0');
-    Mode mode(reinterpret_cast<const uchar*>(key.constData()), keySize, zeroVector);
-    std::string result;
-    const CryptoPP::StringSource run(
-        reinterpret_cast<const uchar*>(data.constData()), data.size(), true,
-        new CryptoPP::StreamTransformationFilter(mode, new CryptoPP::StringSink(result)));
-    return result;
+QByteArray keyFor(const QString& fileName) {
+    constexpr int keySize = 32;
+    return fileName.toUtf8().left(keySize).leftJustified(keySize, '\0');
 }
 
 } // namespace
 
 QByteArray FileCipher::encipher(const QByteArray& data, const QString& fileName) {
-    return QByteArray::fromStdString(
-        transform<CryptoPP::CBC_Mode<CryptoPP::AES>::Encryption>(data, fileName));
+    return aes::encryptCbc(data, keyFor(fileName), zeroVector);
 }
 
 std::optional<QByteArray> FileCipher::decipher(const QByteArray& data, const QString& fileName) {
-    try {
-        return QByteArray::fromStdString(
-            transform<CryptoPP::CBC_Mode<CryptoPP::AES>::Decryption>(data, fileName));
-    } catch (const CryptoPP::Exception&) { // the padding is wrong
-        return {};
-    }
+    return aes::decryptCbc(data, keyFor(fileName), zeroVector);
 }

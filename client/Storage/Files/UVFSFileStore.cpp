@@ -4,11 +4,11 @@
 #include "Module/UVFSCacheUtility.h"
 #include "Module/UVFSDatabaseManager.h"
 #include "Performance/UVFSPerformanceLogger.h"
+#include "PrivateFile.h"
 
 #include <QCryptographicHash>
 #include <QDateTime>
 #include <QDir>
-#include <QSaveFile>
 
 using namespace Qt::StringLiterals;
 
@@ -36,9 +36,7 @@ std::optional<QByteArray> readFile(const QString& path) {
 
 bool writeFile(const QString& path, const QByteArray& data) {
     const Performance::Step step(Performance::IOCost);
-    QSaveFile file(path);
-    return file.open(QIODevice::WriteOnly) && file.setPermissions(QFile::ReadOwner | QFile::WriteOwner) &&
-           file.write(data) == data.size() && file.commit();
+    return platform::writePrivateFile(path, data);
 }
 
 } // namespace

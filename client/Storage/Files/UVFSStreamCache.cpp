@@ -5,10 +5,10 @@
 
 #include "Archive.h"
 #include "Paths.h"
+#include "PrivateFile.h"
 
 #include <QCryptographicHash>
 #include <QFileInfo>
-#include <QSaveFile>
 #include <QUrl>
 
 #include <filesystem>
@@ -115,9 +115,8 @@ private:
         for (auto entry = starts.begin(); entry != starts.end(); ++entry)
             if (entry.key() == key || QFile::exists(path(entry.key())))
                 stored.insert(entry.key(), *entry);
-        QSaveFile meta(metaPath());
-        return UVFSCacheUtility::createPrivateDirectory(folder) && meta.open(QIODevice::WriteOnly) &&
-               meta.write(platform::archive::encode(stored)) > 0 && meta.commit();
+        return UVFSCacheUtility::createPrivateDirectory(folder) &&
+               platform::writePrivateFile(metaPath(), platform::archive::encode(stored));
     }
 
     const QString folder = platform::paths::home() + "/tmp/StreamCacheTemp"_L1;

@@ -1,4 +1,4 @@
-#include "Signing/Aes.h"
+#include "Aes.h"
 
 #include <cryptopp/aes.h>
 #include <cryptopp/filters.h>
