@@ -2,7 +2,8 @@
 #
 # One folder, one static library: it takes every source below the current
 # folder (or the given patterns) and may include only what its USES offer.
-# QT modules share one precompiled header.
+# QT modules share one precompiled header, and name each other's headers from
+# the module: "Shell/LQShell.h", "platform/Paths.h".
 function(pelora_module name)
   cmake_parse_arguments(arg "QT" "" "SOURCES;USES;PRIVATE_USES" ${ARGN})
   if(NOT arg_SOURCES)
@@ -10,12 +11,13 @@ function(pelora_module name)
   endif()
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} ${arg_SOURCES})
   add_library(${name} STATIC ${sources})
-  target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
   target_link_libraries(${name} PUBLIC ${arg_USES} PRIVATE ${arg_PRIVATE_USES})
   if(arg_QT)
+    target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/client)
     target_link_libraries(${name} PUBLIC Qt6::Widgets)
     target_precompile_headers(${name} REUSE_FROM qt_headers)
   else()
+    target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
     set_target_properties(${name} PROPERTIES AUTOMOC OFF)
   endif()
 endfunction()

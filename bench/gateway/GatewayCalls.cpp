@@ -1,8 +1,8 @@
 // What signed calls cost the main thread, one after the other and 1,000 at
 // once, against the development service on loopback.
-#include "Configuration/VNSDKConfiguration.h"
+#include "Gateway/Configuration/VNSDKConfiguration.h"
 #include "Gateway.h"
-#include "LQHTTPManager.h"
+#include "Gateway/LQHTTPManager.h"
 
 #include <QElapsedTimer>
 #include <QEventLoop>

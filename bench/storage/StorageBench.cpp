@@ -1,8 +1,8 @@
 // The database facade beside the engine used directly, and the memory front of
 // the settings. Everything lies in a temporary folder.
 
-#include "Database/UlvoDB.h"
-#include "LQStorage.h"
+#include "Storage/Database/UlvoDB.h"
+#include "Storage/LQStorage.h"
 
 #include <sqlite3.h>
 

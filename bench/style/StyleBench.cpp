@@ -1,13 +1,13 @@
 // How long a switch between light and dark holds a full window up, how long
 // messages stay, and what waiting costs the processor.
-#include "Style/LQStyle.h"
-#include "SystemAppearance.h"
-#include "View/Base/LQView.h"
-#include "View/Button/LQIconButton.h"
-#include "View/Button/LQStyledButtons.h"
-#include "View/HUD/LQProgressHUD.h"
-#include "View/HUD/LQToast.h"
-#include "View/Label/LQStyledLabels.h"
+#include "Common/Style/LQStyle.h"
+#include "platform/SystemAppearance.h"
+#include "Common/View/Base/LQView.h"
+#include "Common/View/Button/LQIconButton.h"
+#include "Common/View/Button/LQStyledButtons.h"
+#include "Common/View/HUD/LQProgressHUD.h"
+#include "Common/View/HUD/LQToast.h"
+#include "Common/View/Label/LQStyledLabels.h"
 
 #include <QApplication>
 #include <QElapsedTimer>

@@ -1,15 +1,15 @@
 #include "LQCommonAdapter.h"
 
-#include "Environment/LQEnvironment.h"
-#include "LQConfigService.h"
-#include "LQHTTPManager.h"
-#include "LQShell.h"
-#include "NotificationCenter.h"
-#include "Statistics/LQStatistics.h"
-#include "Style/LQStyle.h"
-#include "Style/LQStyleAdapter.h"
-#include "View/Href/LQCommon.h"
-#include "View/Window/LQWindowControlView.h"
+#include "Common/Environment/LQEnvironment.h"
+#include "Storage/LQConfigService.h"
+#include "Gateway/LQHTTPManager.h"
+#include "Shell/LQShell.h"
+#include "platform/NotificationCenter.h"
+#include "Gateway/Statistics/LQStatistics.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Style/LQStyleAdapter.h"
+#include "Common/View/Href/LQCommon.h"
+#include "Common/View/Window/LQWindowControlView.h"
 
 #include <QCoreApplication>
 

@@ -1,10 +1,10 @@
 #include "LQPontelAdapter.h"
 
-#include "ApplicationLifecycle.h"
-#include "Command/LQCommandManager.h"
-#include "Command/LQPageCommands.h"
-#include "Event/LQEventBridges.h"
-#include "Provider/ShellCommands.h"
+#include "platform/ApplicationLifecycle.h"
+#include "Shell/Command/LQCommandManager.h"
+#include "Bridge/Command/LQPageCommands.h"
+#include "Bridge/Event/LQEventBridges.h"
+#include "Shell/Provider/ShellCommands.h"
 
 using namespace Qt::StringLiterals;
 

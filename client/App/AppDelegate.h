@@ -1,10 +1,10 @@
 #pragma once
 
-#include "LQMainWindow.h"
+#include "Skeleton/Window/LQMainWindow.h"
 #include "MainMenu.h"
 #include "MiniMode.h"
 #include "RemoteCommands.h"
-#include "UpdateChecker.h"
+#include "Update/UpdateChecker.h"
 
 class LQMainContainerVC;
 class LQMenuVC;

@@ -1,10 +1,10 @@
 #include "LQTouchBarMaker.h"
 
-#include "LQNavigationVC.h"
-#include "Neighbours.h"
-#include "NotificationCenter.h"
+#include "Skeleton/NavigationView/LQNavigationVC.h"
+#include "Shell/Neighbours.h"
+#include "platform/NotificationCenter.h"
 #include "PlayerActions.h"
-#include "View/Button/LQIconButton.h"
+#include "Common/View/Button/LQIconButton.h"
 
 #include <QHBoxLayout>
 

@@ -1,6 +1,6 @@
 #include "MainMenu.h"
 
-#include "View/Menu/LQSystemMenuView.h"
+#include "Common/View/Menu/LQSystemMenuView.h"
 
 #include <QShortcut>
 

@@ -1,9 +1,9 @@
 #include "PlayBarBinding.h"
 
-#include "LQShell.h"
-#include "Neighbours.h"
-#include "NotificationCenter.h"
-#include "PlayBar.h"
+#include "Shell/LQShell.h"
+#include "Shell/Neighbours.h"
+#include "platform/NotificationCenter.h"
+#include "Skeleton/PlayBar/PlayBar.h"
 #include "PlayerActions.h"
 #include "RemoteCommands.h"
 

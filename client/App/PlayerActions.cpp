@@ -1,6 +1,6 @@
 #include "PlayerActions.h"
 
-#include "Neighbours.h"
+#include "Shell/Neighbours.h"
 
 namespace PlayerActions {
 

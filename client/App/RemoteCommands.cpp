@@ -1,6 +1,6 @@
 #include "RemoteCommands.h"
 
-#include "Neighbours.h"
+#include "Shell/Neighbours.h"
 #include "PlayerActions.h"
 
 using namespace std::chrono_literals;

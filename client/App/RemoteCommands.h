@@ -1,6 +1,6 @@
 #pragma once
 
-#include "MediaRemote.h"
+#include "platform/MediaRemote.h"
 
 #include <QTimer>
 

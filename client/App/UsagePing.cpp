@@ -1,9 +1,9 @@
 #include "UsagePing.h"
 
-#include "Environment/LQEnvironment.h"
-#include "Environment/LQServiceSettings.h"
-#include "Neighbours.h"
-#include "Utils/LQURLUtils.h"
+#include "Common/Environment/LQEnvironment.h"
+#include "Common/Environment/LQServiceSettings.h"
+#include "Shell/Neighbours.h"
+#include "Common/Utils/LQURLUtils.h"
 
 #include <QCoreApplication>
 #include <QNetworkAccessManager>

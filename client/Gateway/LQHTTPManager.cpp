@@ -1,11 +1,11 @@
 #include "LQHTTPManager.h"
 
-#include "Call/GatewayErrors.h"
-#include "Call/WexoService.h"
-#include "Configuration/VNSDKConfiguration.h"
-#include "Environment/LQEnvironment.h"
-#include "Environment/LQServiceSettings.h"
-#include "Reachability.h"
+#include "Gateway/Call/GatewayErrors.h"
+#include "Gateway/Call/WexoService.h"
+#include "Gateway/Configuration/VNSDKConfiguration.h"
+#include "Common/Environment/LQEnvironment.h"
+#include "Common/Environment/LQServiceSettings.h"
+#include "platform/Reachability.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>

@@ -1,7 +1,7 @@
 #include "LQReachabilityManager.h"
 
-#include "NotificationCenter.h"
-#include "Reachability.h"
+#include "platform/NotificationCenter.h"
+#include "platform/Reachability.h"
 
 LQReachabilityManager& LQReachabilityManager::sharedIntance() {
     static LQReachabilityManager manager;

@@ -1,11 +1,11 @@
 #include "VNSDKConfigurationHelper.h"
 
-#include "Call/VNSDKErrorResponse.h"
-#include "Call/WexoService.h"
-#include "Configuration/VNSDKConfiguration.h"
-#include "Configuration/VNSDKPersistentStorage.h"
-#include "Core/LQLogFactory.h"
-#include "NotificationCenter.h"
+#include "Gateway/Call/VNSDKErrorResponse.h"
+#include "Gateway/Call/WexoService.h"
+#include "Gateway/Configuration/VNSDKConfiguration.h"
+#include "Gateway/Configuration/VNSDKPersistentStorage.h"
+#include "Common/Core/LQLogFactory.h"
+#include "platform/NotificationCenter.h"
 
 #include <QDateTime>
 #include <QSysInfo>

@@ -1,8 +1,8 @@
 #include "InterimCommands.h"
 
-#include "Command/LQCommandManager.h"
-#include "Command/LQHybridCommand.h"
-#include "Event/LQHybridEventCenter.h"
+#include "Shell/Command/LQCommandManager.h"
+#include "Bridge/Command/LQHybridCommand.h"
+#include "Bridge/Event/LQHybridEventCenter.h"
 #include "InterimPlayer.h"
 
 using namespace Qt::StringLiterals;

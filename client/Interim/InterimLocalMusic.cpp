@@ -1,7 +1,7 @@
 #include "InterimLocalMusic.h"
 
 #include "InterimPlayer.h"
-#include "View/HUD/LQToast.h"
+#include "Common/View/HUD/LQToast.h"
 
 #include <QDir>
 #include <QMimeDatabase>

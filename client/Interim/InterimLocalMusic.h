@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Neighbours.h"
+#include "Shell/Neighbours.h"
 
 class InterimPlayer;
 

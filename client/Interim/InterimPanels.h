@@ -1,7 +1,7 @@
 #pragma once
 
 #include "InterimPlayList.h"
-#include "Neighbours.h"
+#include "Shell/Neighbours.h"
 
 // Of the player's views there is the queue so far.
 class InterimPanels : public PlayerPanelsNeighbour {

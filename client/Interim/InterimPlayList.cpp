@@ -1,12 +1,12 @@
 #include "InterimPlayList.h"
 
 #include "InterimPlayer.h"
-#include "NotificationCenter.h"
-#include "Style/LQStyle.h"
-#include "View/Button/LQIconButton.h"
-#include "View/Image/LQImageView.h"
-#include "View/Label/LQStyledLabels.h"
-#include "View/Section/LQTableView.h"
+#include "platform/NotificationCenter.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/View/Button/LQIconButton.h"
+#include "Common/View/Image/LQImageView.h"
+#include "Common/View/Label/LQStyledLabels.h"
+#include "Common/View/Section/LQTableView.h"
 
 #include <QPainter>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "View/Base/LQView.h"
+#include "Common/View/Base/LQView.h"
 
 class InterimPlayer;
 class LQLabel;

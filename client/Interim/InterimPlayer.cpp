@@ -1,10 +1,10 @@
 #include "InterimPlayer.h"
 
 #include "InterimCommands.h"
-#include "LQApplicationRuntime.h"
-#include "LQHTTPManager.h"
-#include "NotificationCenter.h"
-#include "View/HUD/LQToast.h"
+#include "Shell/LQApplicationRuntime.h"
+#include "Gateway/LQHTTPManager.h"
+#include "platform/NotificationCenter.h"
+#include "Common/View/HUD/LQToast.h"
 
 #include <QDir>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "InterimQueue.h"
-#include "Neighbours.h"
+#include "Shell/Neighbours.h"
 
 #include "tonvale/KWMediaPlayerProxy.h"
 

@@ -1,8 +1,8 @@
 #include "HostedPages.h"
 
-#include "Environment/LQEnvironment.h"
-#include "Environment/LQServiceSettings.h"
-#include "Utils/LQURLUtils.h"
+#include "Common/Environment/LQEnvironment.h"
+#include "Common/Environment/LQServiceSettings.h"
+#include "Common/Utils/LQURLUtils.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,6 +1,6 @@
 #include "ImageFolder.h"
 
-#include "Paths.h"
+#include "platform/Paths.h"
 
 #include <QFileInfo>
 

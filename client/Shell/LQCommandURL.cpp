@@ -1,6 +1,6 @@
 #include "LQCommandURL.h"
 
-#include "Utils/LQURLUtils.h"
+#include "Common/Utils/LQURLUtils.h"
 
 #include <QRegularExpression>
 

@@ -1,9 +1,9 @@
 #include "LQShell.h"
 
-#include "Command/LQCommandManager.h"
-#include "Core/LQLogFactory.h"
+#include "Shell/Command/LQCommandManager.h"
+#include "Common/Core/LQLogFactory.h"
 #include "LQCommandURL.h"
-#include "Rewrite/LQRewriteChain.h"
+#include "Shell/Rewrite/LQRewriteChain.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Valve/LQPipelineValve.h"
+#include "Shell/Valve/LQPipelineValve.h"
 
 #include <QStringList>
 #include <QVariantMap>

@@ -1,10 +1,10 @@
 #include "Neighbours.h"
 
-#include "Command/LQCommandManager.h"
+#include "Shell/Command/LQCommandManager.h"
 #include "HostedPages.h"
 #include "LQShell.h"
-#include "View/HUD/LQToast.h"
-#include "View/Search/LQSearchField.h"
+#include "Common/View/HUD/LQToast.h"
+#include "Common/View/Search/LQSearchField.h"
 
 using namespace Qt::StringLiterals;
 

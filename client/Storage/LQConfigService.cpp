@@ -1,9 +1,9 @@
 #include "LQConfigService.h"
 
-#include "Module/UVFSCacheManager.h"
+#include "Storage/Module/UVFSCacheManager.h"
 
-#include "MainThread.h"
-#include "NotificationCenter.h"
+#include "platform/MainThread.h"
+#include "platform/NotificationCenter.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,6 +1,6 @@
 #include "LQStorage.h"
 
-#include "Module/UVFSCacheManager.h"
+#include "Storage/Module/UVFSCacheManager.h"
 
 LQStorage::LQStorage(const QString& name, bool security)
     : cache(UVFSCacheManager::sharedManager().cacheForModule(name)), security(security) {}

@@ -1,8 +1,8 @@
 #include "UpdateChecker.h"
 
-#include "Environment/LQEnvironment.h"
-#include "Statistics/LQStatistics.h"
-#include "View/Alert/LQAlert.h"
+#include "Common/Environment/LQEnvironment.h"
+#include "Gateway/Statistics/LQStatistics.h"
+#include "Common/View/Alert/LQAlert.h"
 
 #include <QDesktopServices>
 #include <QNetworkReply>

@@ -1,6 +1,6 @@
-#include "ApplicationLifecycle.h"
+#include "platform/ApplicationLifecycle.h"
 
-#include "UserDefaults.h"
+#include "platform/UserDefaults.h"
 
 #include <QGuiApplication>
 #include <QSocketNotifier>

@@ -1,4 +1,4 @@
-#include "CrashRecorder.h"
+#include "platform/CrashRecorder.h"
 
 #include <QCoreApplication>
 #include <QDir>

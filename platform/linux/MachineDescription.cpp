@@ -1,4 +1,4 @@
-#include "MachineDescription.h"
+#include "platform/MachineDescription.h"
 
 #include <QDir>
 #include <QFile>

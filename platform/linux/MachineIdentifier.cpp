@@ -1,7 +1,7 @@
-#include "MachineIdentifier.h"
+#include "platform/MachineIdentifier.h"
 
-#include "Paths.h"
-#include "UserDefaults.h"
+#include "platform/Paths.h"
+#include "platform/UserDefaults.h"
 
 #include <QFile>
 #include <QMessageAuthenticationCode>

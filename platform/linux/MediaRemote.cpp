@@ -1,6 +1,6 @@
-#include "MediaRemote.h"
+#include "platform/MediaRemote.h"
 
-#include "Paths.h"
+#include "platform/Paths.h"
 
 #include <QCoreApplication>
 #include <QDBusAbstractAdaptor>

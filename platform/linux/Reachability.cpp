@@ -1,4 +1,4 @@
-#include "Reachability.h"
+#include "platform/Reachability.h"
 
 #include <QCoreApplication>
 #include <QNetworkInformation>

@@ -1,6 +1,6 @@
-#include "SingleInstance.h"
+#include "platform/SingleInstance.h"
 
-#include "Paths.h"
+#include "platform/Paths.h"
 
 #include <QDBusAbstractAdaptor>
 #include <QDBusConnection>

@@ -1,4 +1,4 @@
-#include "SystemAppearance.h"
+#include "platform/SystemAppearance.h"
 
 #include <QApplication>
 #include <QDBusConnection>

@@ -1,4 +1,4 @@
-#include "WindowEffects.h"
+#include "platform/WindowEffects.h"
 
 #include <QGuiApplication>
 #include <QWidget>

@@ -1,10 +1,10 @@
-#include "ApplicationLifecycle.h"
-#include "MachineIdentifier.h"
-#include "Paths.h"
-#include "Reachability.h"
-#include "SingleInstance.h"
-#include "SystemAppearance.h"
-#include "UserDefaults.h"
+#include "platform/ApplicationLifecycle.h"
+#include "platform/MachineIdentifier.h"
+#include "platform/Paths.h"
+#include "platform/Reachability.h"
+#include "platform/SingleInstance.h"
+#include "platform/SystemAppearance.h"
+#include "platform/UserDefaults.h"
 
 #include <QApplication>
 #include <QCloseEvent>

@@ -1,4 +1,4 @@
-#include "MediaRemote.h"
+#include "platform/MediaRemote.h"
 
 #include <QDBusArgument>
 #include <QDBusConnection>

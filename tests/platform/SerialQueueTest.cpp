@@ -1,4 +1,4 @@
-#include "SerialQueue.h"
+#include "platform/SerialQueue.h"
 
 #include <gtest/gtest.h>
 

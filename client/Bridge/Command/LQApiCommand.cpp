@@ -1,8 +1,8 @@
 #include "LQApiCommand.h"
 
-#include "LQCommandURL.h"
-#include "LQHTTPManager.h"
-#include "NotificationCenter.h"
+#include "Shell/LQCommandURL.h"
+#include "Gateway/LQHTTPManager.h"
+#include "platform/NotificationCenter.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>

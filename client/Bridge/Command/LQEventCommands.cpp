@@ -1,6 +1,6 @@
 #include "LQEventCommands.h"
 
-#include "Event/LQHybridEventCenter.h"
+#include "Bridge/Event/LQHybridEventCenter.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,9 +1,9 @@
 #include "LQHybridCommand.h"
 
-#include "Core/LQLogFactory.h"
-#include "MainThread.h"
+#include "Common/Core/LQLogFactory.h"
+#include "platform/MainThread.h"
 #include "PageJson.h"
-#include "WebView/PontelWebView.h"
+#include "Bridge/WebView/PontelWebView.h"
 
 #include <QHash>
 #include <QPointer>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Command/LQCommandExecutor.h"
+#include "Shell/Command/LQCommandExecutor.h"
 
 class PontelWebView;
 

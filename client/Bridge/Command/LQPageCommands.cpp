@@ -1,9 +1,9 @@
 #include "LQPageCommands.h"
 
-#include "Core/LQLogFactory.h"
-#include "LQCommandURL.h"
-#include "LQReachabilityManager.h"
-#include "Neighbours.h"
+#include "Common/Core/LQLogFactory.h"
+#include "Shell/LQCommandURL.h"
+#include "Gateway/LQReachabilityManager.h"
+#include "Shell/Neighbours.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>

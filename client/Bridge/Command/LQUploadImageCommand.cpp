@@ -1,7 +1,7 @@
 #include "LQUploadImageCommand.h"
 
-#include "Environment/LQServiceSettings.h"
-#include "LQHTTPManager.h"
+#include "Common/Environment/LQServiceSettings.h"
+#include "Gateway/LQHTTPManager.h"
 
 #include <QApplication>
 #include <QCryptographicHash>

@@ -1,6 +1,6 @@
 #include "LQEventBridges.h"
 
-#include "Neighbours.h"
+#include "Shell/Neighbours.h"
 
 using namespace Qt::StringLiterals;
 

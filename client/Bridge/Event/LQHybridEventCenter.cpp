@@ -1,10 +1,10 @@
 #include "LQHybridEventCenter.h"
 
-#include "Command/LQHybridCommand.h"
-#include "Command/PageJson.h"
-#include "Core/LQLogFactory.h"
-#include "MainThread.h"
-#include "WebView/PontelWebView.h"
+#include "Bridge/Command/LQHybridCommand.h"
+#include "Bridge/Command/PageJson.h"
+#include "Common/Core/LQLogFactory.h"
+#include "platform/MainThread.h"
+#include "Bridge/WebView/PontelWebView.h"
 
 #include <ranges>
 

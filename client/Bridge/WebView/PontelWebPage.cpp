@@ -1,9 +1,9 @@
 #include "PontelWebPage.h"
 
-#include "Command/LQCommandManager.h"
-#include "Core/LQLogFactory.h"
-#include "LQCommandURL.h"
-#include "MainThread.h"
+#include "Shell/Command/LQCommandManager.h"
+#include "Common/Core/LQLogFactory.h"
+#include "Shell/LQCommandURL.h"
+#include "platform/MainThread.h"
 
 #include <QFile>
 #include <QFileDialog>

@@ -1,7 +1,7 @@
 #include "PontelWebView.h"
 
-#include "Command/LQHybridCommand.h"
-#include "Event/LQHybridEventCenter.h"
+#include "Bridge/Command/LQHybridCommand.h"
+#include "Bridge/Event/LQHybridEventCenter.h"
 #include "PontelWebPage.h"
 
 #include <QVBoxLayout>

@@ -1,7 +1,7 @@
 #include "LQEnvironment.h"
 
 #include "LQServiceSettings.h"
-#include "UserDefaults.h"
+#include "platform/UserDefaults.h"
 
 #include <QCoreApplication>
 #include <QRegularExpression>

@@ -1,8 +1,8 @@
 #include "LQStyle.h"
 
 #include "LQAppearance.h"
-#include "NotificationCenter.h"
-#include "SystemAppearance.h"
+#include "platform/NotificationCenter.h"
+#include "platform/SystemAppearance.h"
 
 #include <QFontDatabase>
 #include <QStringList>

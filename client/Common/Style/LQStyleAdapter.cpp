@@ -2,7 +2,7 @@
 
 #include "LQAppearance.h"
 #include "LQStyle.h"
-#include "Utils/LQImageUtils.h"
+#include "Common/Utils/LQImageUtils.h"
 
 #include <QPalette>
 #include <QToolTip>

@@ -1,6 +1,6 @@
 #include "LQURLUtils.h"
 
-#include "Environment/LQServiceSettings.h"
+#include "Common/Environment/LQServiceSettings.h"
 
 #include <QRegularExpression>
 #include <QStringDecoder>

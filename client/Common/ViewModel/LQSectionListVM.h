@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Core/LQIndexPath.h"
+#include "Common/Core/LQIndexPath.h"
 
 #include "LQViewClass.h"
 

@@ -1,7 +1,7 @@
 #include "LQViewClass.h"
 
-#include "View/Section/LQSectionHeaderView.h"
-#include "View/Section/LQTableViewCell.h"
+#include "Common/View/Section/LQSectionHeaderView.h"
+#include "Common/View/Section/LQTableViewCell.h"
 
 #include <QHash>
 

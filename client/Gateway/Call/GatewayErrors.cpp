@@ -1,6 +1,6 @@
-#include "Call/GatewayErrors.h"
+#include "GatewayErrors.h"
 
-#include "Call/WexoExtResponse.h"
+#include "WexoExtResponse.h"
 
 #include <QHash>
 

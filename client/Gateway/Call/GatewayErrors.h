@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Core/LQError.h"
+#include "Common/Core/LQError.h"
 
 struct WexoExtResponse;
 

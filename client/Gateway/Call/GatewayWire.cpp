@@ -1,11 +1,11 @@
-#include "Call/GatewayWire.h"
+#include "GatewayWire.h"
 
-#include "Call/WexoExtRequest.h"
-#include "Configuration/VNSDKAccountInfo.h"
-#include "Configuration/VNSDKConfiguration.h"
-#include "Configuration/VNSDKUnitManager.h"
-#include "Core/LQLogFactory.h"
-#include "Signing/UrlSign.h"
+#include "WexoExtRequest.h"
+#include "Gateway/Configuration/VNSDKAccountInfo.h"
+#include "Gateway/Configuration/VNSDKConfiguration.h"
+#include "Gateway/Configuration/VNSDKUnitManager.h"
+#include "Common/Core/LQLogFactory.h"
+#include "Gateway/Signing/UrlSign.h"
 
 #include <QCryptographicHash>
 #include <QJsonDocument>

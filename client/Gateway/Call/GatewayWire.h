@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Signing/SigningSecrets.h"
-#include "Transport/HttpMessage.h"
+#include "Gateway/Signing/SigningSecrets.h"
+#include "Gateway/Transport/HttpMessage.h"
 
 struct WexoExtRequest;
 class VNSDKAccountInfo;

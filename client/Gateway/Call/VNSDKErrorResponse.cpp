@@ -1,7 +1,7 @@
-#include "Call/VNSDKErrorResponse.h"
+#include "VNSDKErrorResponse.h"
 
-#include "Call/GatewayErrors.h"
-#include "Call/WexoExtResponse.h"
+#include "GatewayErrors.h"
+#include "WexoExtResponse.h"
 
 VNSDKErrorResponse VNSDKErrorResponse::from(const WexoExtResponse& response) {
     VNSDKErrorResponse record;

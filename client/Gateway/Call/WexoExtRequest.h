@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Transport/MultipartForm.h"
-#include "Transport/VNSDKConnection.h"
+#include "Gateway/Transport/MultipartForm.h"
+#include "Gateway/Transport/VNSDKConnection.h"
 
 #include <QVariantMap>
 

@@ -1,4 +1,4 @@
-#include "Call/WexoExtResponse.h"
+#include "WexoExtResponse.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>

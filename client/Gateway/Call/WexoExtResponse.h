@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Transport/HttpMessage.h"
+#include "Gateway/Transport/HttpMessage.h"
 
 #include <QVariantMap>
 

@@ -1,12 +1,12 @@
-#include "Call/WexoService.h"
+#include "WexoService.h"
 
-#include "Call/GatewayWire.h"
-#include "Configuration/VNSDKAccountInfo.h"
-#include "Configuration/VNSDKConfiguration.h"
-#include "Configuration/VNSDKUnitManager.h"
-#include "Core/LQLogFactory.h"
-#include "MainThread.h"
-#include "NotificationCenter.h"
+#include "GatewayWire.h"
+#include "Gateway/Configuration/VNSDKAccountInfo.h"
+#include "Gateway/Configuration/VNSDKConfiguration.h"
+#include "Gateway/Configuration/VNSDKUnitManager.h"
+#include "Common/Core/LQLogFactory.h"
+#include "platform/MainThread.h"
+#include "platform/NotificationCenter.h"
 
 #include <QCoreApplication>
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Call/WexoExtRequest.h"
-#include "Call/WexoExtResponse.h"
-#include "Login/LoginAdapter.h"
+#include "WexoExtRequest.h"
+#include "WexoExtResponse.h"
+#include "Gateway/Login/LoginAdapter.h"
 
 class VNSDKAccountInfo;
 class VNSDKConfiguration;

@@ -1,4 +1,4 @@
-#include "Configuration/PropertyList.h"
+#include "PropertyList.h"
 
 #include <QXmlStreamReader>
 #include <QXmlStreamWriter>

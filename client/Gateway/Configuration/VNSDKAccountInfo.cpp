@@ -1,9 +1,9 @@
-#include "Configuration/VNSDKAccountInfo.h"
+#include "VNSDKAccountInfo.h"
 
-#include "Login/LoginAdapter.h"
-#include "MainThread.h"
-#include "NotificationCenter.h"
-#include "Aes.h"
+#include "Gateway/Login/LoginAdapter.h"
+#include "platform/MainThread.h"
+#include "platform/NotificationCenter.h"
+#include "platform/Aes.h"
 
 #include <QCoreApplication>
 #include <QJsonDocument>

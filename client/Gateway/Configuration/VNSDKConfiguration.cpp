@@ -1,8 +1,8 @@
-#include "Configuration/VNSDKConfiguration.h"
+#include "VNSDKConfiguration.h"
 
-#include "Configuration/VNSDKPersistentStorage.h"
-#include "Environment/LQEnvironment.h"
-#include "Environment/LQServiceSettings.h"
+#include "VNSDKPersistentStorage.h"
+#include "Common/Environment/LQEnvironment.h"
+#include "Common/Environment/LQServiceSettings.h"
 
 #include <QCoreApplication>
 

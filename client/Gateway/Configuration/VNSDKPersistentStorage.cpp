@@ -1,8 +1,8 @@
-#include "Configuration/VNSDKPersistentStorage.h"
+#include "VNSDKPersistentStorage.h"
 
-#include "Configuration/PropertyList.h"
-#include "Paths.h"
-#include "PrivateFile.h"
+#include "PropertyList.h"
+#include "platform/Paths.h"
+#include "platform/PrivateFile.h"
 
 #include <QDir>
 #include <QFileInfo>

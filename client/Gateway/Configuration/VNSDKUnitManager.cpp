@@ -1,7 +1,7 @@
-#include "Configuration/VNSDKUnitManager.h"
+#include "VNSDKUnitManager.h"
 
-#include "MainThread.h"
-#include "Transport/VNSDKConnection.h"
+#include "platform/MainThread.h"
+#include "Gateway/Transport/VNSDKConnection.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>

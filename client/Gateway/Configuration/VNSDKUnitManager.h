@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Transport/HttpMessage.h"
-#include "UserDefaults.h"
+#include "Gateway/Transport/HttpMessage.h"
+#include "platform/UserDefaults.h"
 
 #include <QHash>
 #include <QSet>

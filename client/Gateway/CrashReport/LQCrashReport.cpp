@@ -1,11 +1,11 @@
-#include "CrashReport/LQCrashReport.h"
+#include "LQCrashReport.h"
 
-#include "CrashRecorder.h"
-#include "Environment/LQEnvironment.h"
-#include "Environment/LQServiceSettings.h"
-#include "Paths.h"
-#include "SerialQueue.h"
-#include "Telemetry/VNRestSendService.h"
+#include "platform/CrashRecorder.h"
+#include "Common/Environment/LQEnvironment.h"
+#include "Common/Environment/LQServiceSettings.h"
+#include "platform/Paths.h"
+#include "platform/SerialQueue.h"
+#include "Gateway/Telemetry/VNRestSendService.h"
 
 #include <QCoreApplication>
 #include <QDir>

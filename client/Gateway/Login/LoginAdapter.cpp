@@ -1,6 +1,6 @@
-#include "Login/LoginAdapter.h"
+#include "LoginAdapter.h"
 
-#include "MainThread.h"
+#include "platform/MainThread.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Login/LoginProtocol.h"
+#include "LoginProtocol.h"
 
 #include <memory>
 #include <vector>

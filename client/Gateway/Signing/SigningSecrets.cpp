@@ -1,6 +1,6 @@
-#include "Signing/SigningSecrets.h"
+#include "SigningSecrets.h"
 
-#include "Aes.h"
+#include "platform/Aes.h"
 
 const SigningSecrets& SigningSecrets::builtIn() {
     static const SigningSecrets secrets =

@@ -1,6 +1,6 @@
-#include "Signing/StaticEncrypt.h"
+#include "StaticEncrypt.h"
 
-#include "Aes.h"
+#include "platform/Aes.h"
 
 namespace STATIC_ENCRYPT {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Signing/SigningSecrets.h"
+#include "SigningSecrets.h"
 
 // Enciphers small pieces of data with a key that is built in under a name.
 namespace STATIC_ENCRYPT {

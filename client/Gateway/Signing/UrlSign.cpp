@@ -1,6 +1,6 @@
-#include "Signing/UrlSign.h"
+#include "UrlSign.h"
 
-#include "Aes.h"
+#include "platform/Aes.h"
 
 #include <QCryptographicHash>
 #include <QMessageAuthenticationCode>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Signing/SigningSecrets.h"
+#include "SigningSecrets.h"
 
 enum class UrlSignMode {
     Composite = 1, // 50 characters: "mb", the token's and the key's versions, "0", 40 hexadecimal digits

@@ -1,4 +1,4 @@
-#include "Signing/VNSDKWEXORequestSignConfig.h"
+#include "VNSDKWEXORequestSignConfig.h"
 
 #include <QReadWriteLock>
 #include <QSet>

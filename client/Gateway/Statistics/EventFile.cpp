@@ -1,4 +1,4 @@
-#include "Statistics/EventFile.h"
+#include "EventFile.h"
 
 #include <QDir>
 #include <QFileInfo>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "SerialQueue.h"
-#include "Statistics/ZKAnalytics.h"
+#include "platform/SerialQueue.h"
+#include "ZKAnalytics.h"
 
 // Keeps the latest events, one JSON object a line. A full file becomes the
 // older one and a new one begins, so the two never hold more than twice the limit.

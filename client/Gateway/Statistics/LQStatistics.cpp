@@ -1,11 +1,11 @@
-#include "Statistics/LQStatistics.h"
+#include "LQStatistics.h"
 
-#include "ApplicationLifecycle.h"
-#include "Environment/LQEnvironment.h"
-#include "Environment/LQServiceSettings.h"
-#include "MainThread.h"
-#include "Paths.h"
-#include "Statistics/EventFile.h"
+#include "platform/ApplicationLifecycle.h"
+#include "Common/Environment/LQEnvironment.h"
+#include "Common/Environment/LQServiceSettings.h"
+#include "platform/MainThread.h"
+#include "platform/Paths.h"
+#include "EventFile.h"
 
 #include <QAbstractButton>
 #include <QCoreApplication>

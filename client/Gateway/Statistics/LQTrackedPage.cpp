@@ -1,7 +1,7 @@
-#include "Statistics/LQTrackedPage.h"
+#include "LQTrackedPage.h"
 
-#include "Statistics/LQStatistics.h"
-#include "Statistics/ZKAnalytics.h"
+#include "LQStatistics.h"
+#include "ZKAnalytics.h"
 
 #include <QEvent>
 #include <QWidget>

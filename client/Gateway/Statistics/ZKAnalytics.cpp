@@ -1,6 +1,6 @@
-#include "Statistics/ZKAnalytics.h"
+#include "ZKAnalytics.h"
 
-#include "Core/LQLogFactory.h"
+#include "Common/Core/LQLogFactory.h"
 
 #include <QDateTime>
 #include <QJsonDocument>

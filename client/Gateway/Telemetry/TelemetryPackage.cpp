@@ -1,4 +1,4 @@
-#include "Telemetry/TelemetryPackage.h"
+#include "TelemetryPackage.h"
 
 #include <QDateTime>
 #include <QtEndian>

@@ -1,12 +1,12 @@
-#include "Telemetry/VNRestSendService.h"
+#include "VNRestSendService.h"
 
-#include "Core/LQLogFactory.h"
-#include "Environment/LQEnvironment.h"
-#include "Environment/LQServiceSettings.h"
-#include "MachineDescription.h"
-#include "SerialQueue.h"
-#include "Telemetry/Dictionary/TelemetryDictionary.h"
-#include "Transport/VNSDKConnection.h"
+#include "Common/Core/LQLogFactory.h"
+#include "Common/Environment/LQEnvironment.h"
+#include "Common/Environment/LQServiceSettings.h"
+#include "platform/MachineDescription.h"
+#include "platform/SerialQueue.h"
+#include "Gateway/Telemetry/Dictionary/TelemetryDictionary.h"
+#include "Gateway/Transport/VNSDKConnection.h"
 
 #include <QCryptographicHash>
 #include <QDateTime>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Telemetry/TelemetryPackage.h"
+#include "TelemetryPackage.h"
 
 #include <mutex>
 

@@ -1,7 +1,7 @@
-#include "Transport/CookieStore.h"
+#include "CookieStore.h"
 
-#include "Paths.h"
-#include "PrivateFile.h"
+#include "platform/Paths.h"
+#include "platform/PrivateFile.h"
 
 #include <QDir>
 #include <QFile>

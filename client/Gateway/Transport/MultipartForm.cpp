@@ -1,4 +1,4 @@
-#include "Transport/MultipartForm.h"
+#include "MultipartForm.h"
 
 #include <algorithm>
 

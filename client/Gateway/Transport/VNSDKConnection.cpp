@@ -1,6 +1,6 @@
-#include "Transport/VNSDKConnection.h"
+#include "VNSDKConnection.h"
 
-#include "Transport/CookieStore.h"
+#include "CookieStore.h"
 
 #include <QCoreApplication>
 #include <QMutex>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Transport/HttpMessage.h"
+#include "HttpMessage.h"
 
 #include <functional>
 #include <memory>

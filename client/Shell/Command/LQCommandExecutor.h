@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Command/LQCommand.h"
+#include "LQCommand.h"
 
 #include <QStringList>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Command/LQCommandExecutor.h"
+#include "LQCommandExecutor.h"
 
 #include <QHash>
 

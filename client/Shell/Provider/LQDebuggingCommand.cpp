@@ -1,10 +1,10 @@
 #include "ShellCommands.h"
 
-#include "Environment/LQEnvironment.h"
-#include "Neighbours.h"
-#include "Statistics/LQStatistics.h"
-#include "Utils/LQURLUtils.h"
-#include "View/HUD/LQToast.h"
+#include "Common/Environment/LQEnvironment.h"
+#include "Shell/Neighbours.h"
+#include "Gateway/Statistics/LQStatistics.h"
+#include "Common/Utils/LQURLUtils.h"
+#include "Common/View/HUD/LQToast.h"
 
 #include <QDesktopServices>
 #include <QInputDialog>

@@ -1,14 +1,14 @@
 #include "ShellCommands.h"
 
-#include "Environment/LQServiceSettings.h"
-#include "HostedPages.h"
-#include "ImageFolder.h"
-#include "LQCommandURL.h"
-#include "LQShell.h"
-#include "Neighbours.h"
-#include "Utils/LQURLUtils.h"
-#include "View/Alert/LQAlert.h"
-#include "View/HUD/LQToast.h"
+#include "Common/Environment/LQServiceSettings.h"
+#include "Shell/HostedPages.h"
+#include "Shell/ImageFolder.h"
+#include "Shell/LQCommandURL.h"
+#include "Shell/LQShell.h"
+#include "Shell/Neighbours.h"
+#include "Common/Utils/LQURLUtils.h"
+#include "Common/View/Alert/LQAlert.h"
+#include "Common/View/HUD/LQToast.h"
 
 #include <QDesktopServices>
 

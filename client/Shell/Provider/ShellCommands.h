@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Command/LQCommandExecutor.h"
+#include "Shell/Command/LQCommandExecutor.h"
 
 // The router's own commands. What each one does is in docs/commands.md.
 

@@ -1,6 +1,6 @@
 #include "LQRewriteChain.h"
 
-#include "LQCommandURL.h"
+#include "Shell/LQCommandURL.h"
 
 #include <algorithm>
 

@@ -1,11 +1,11 @@
 #include "LQValves.h"
 
-#include "Command/LQCommandManager.h"
-#include "Core/LQLogFactory.h"
-#include "LQCommandURL.h"
-#include "LQShell.h"
-#include "Neighbours.h"
-#include "Rewrite/LQRewriteChain.h"
+#include "Shell/Command/LQCommandManager.h"
+#include "Common/Core/LQLogFactory.h"
+#include "Shell/LQCommandURL.h"
+#include "Shell/LQShell.h"
+#include "Shell/Neighbours.h"
+#include "Shell/Rewrite/LQRewriteChain.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,9 +1,9 @@
 #include "LQGroupMenuCell.h"
 
-#include "Style/LQStyle.h"
-#include "View/Button/LQIconButton.h"
-#include "View/Label/LQLabel.h"
-#include "View/Menu/LQSystemMenuView.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/View/Button/LQIconButton.h"
+#include "Common/View/Label/LQLabel.h"
+#include "Common/View/Menu/LQSystemMenuView.h"
 
 #include <QContextMenuEvent>
 

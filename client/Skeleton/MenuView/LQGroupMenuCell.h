@@ -1,7 +1,7 @@
 #pragma once
 
 #include "LQMenuItem.h"
-#include "View/Base/LQView.h"
+#include "Common/View/Base/LQView.h"
 
 class LQAccessoryButton;
 class LQLabel;

@@ -1,10 +1,10 @@
 #include "LQMenuItemCell.h"
 
-#include "Style/LQStyle.h"
-#include "Utils/LQImageUtils.h"
-#include "View/Base/LQFocusRing.h"
-#include "View/Image/LQImageView.h"
-#include "View/Menu/LQSystemMenuView.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Base/LQFocusRing.h"
+#include "Common/View/Image/LQImageView.h"
+#include "Common/View/Menu/LQSystemMenuView.h"
 
 #include <QContextMenuEvent>
 #include <QPainter>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "LQMenuItem.h"
-#include "Style/LQStyledView.h"
+#include "Common/Style/LQStyledView.h"
 
 #include <QAbstractButton>
 

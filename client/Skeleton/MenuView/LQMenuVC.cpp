@@ -3,11 +3,11 @@
 #include "LQGroupMenuCell.h"
 #include "LQMenuItemCell.h"
 #include "LQMenuViewModel.h"
-#include "Style/LQStyle.h"
-#include "Utils/LQURLUtils.h"
-#include "View/Button/LQIconButton.h"
-#include "View/Scroll/LQScroller.h"
-#include "View/Window/LQWindowControlView.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQURLUtils.h"
+#include "Common/View/Button/LQIconButton.h"
+#include "Common/View/Scroll/LQScroller.h"
+#include "Common/View/Window/LQWindowControlView.h"
 
 #include <QPainter>
 #include <QScrollArea>

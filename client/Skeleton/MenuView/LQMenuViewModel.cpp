@@ -1,12 +1,12 @@
 #include "LQMenuViewModel.h"
 
-#include "Environment/LQEnvironment.h"
-#include "HostedPages.h"
-#include "LQShell.h"
-#include "Neighbours.h"
-#include "NotificationCenter.h"
-#include "Utils/LQURLUtils.h"
-#include "View/HUD/LQToast.h"
+#include "Common/Environment/LQEnvironment.h"
+#include "Shell/HostedPages.h"
+#include "Shell/LQShell.h"
+#include "Shell/Neighbours.h"
+#include "platform/NotificationCenter.h"
+#include "Common/Utils/LQURLUtils.h"
+#include "Common/View/HUD/LQToast.h"
 
 #include <QDateTime>
 #include <QUrlQuery>

@@ -1,11 +1,11 @@
 #include "LQNavigationVC.h"
 
-#include "Style/LQStyle.h"
-#include "Utils/LQImageUtils.h"
-#include "View/Button/LQIconButton.h"
-#include "View/Button/LQStyledButtons.h"
-#include "View/Guide/LQGuidePopover.h"
-#include "View/Image/LQImageView.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Button/LQIconButton.h"
+#include "Common/View/Button/LQStyledButtons.h"
+#include "Common/View/Guide/LQGuidePopover.h"
+#include "Common/View/Image/LQImageView.h"
 
 #include <QMouseEvent>
 

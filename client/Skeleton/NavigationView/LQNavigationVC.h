@@ -1,6 +1,6 @@
 #pragma once
 
-#include "View/Base/LQBlurView.h"
+#include "Common/View/Base/LQBlurView.h"
 
 class LQGuidePopover;
 class LQImageView;

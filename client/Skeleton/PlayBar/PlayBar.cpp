@@ -1,12 +1,12 @@
 #include "PlayBar.h"
 
-#include "Style/LQStyle.h"
-#include "Utils/LQImageUtils.h"
-#include "View/Button/LQIconButton.h"
-#include "View/Image/LQImageView.h"
-#include "View/Label/LQLabel.h"
-#include "View/Slider/LQSlider.h"
-#include "View/Slider/LQSliderBar.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Button/LQIconButton.h"
+#include "Common/View/Image/LQImageView.h"
+#include "Common/View/Label/LQLabel.h"
+#include "Common/View/Slider/LQSlider.h"
+#include "Common/View/Slider/LQSliderBar.h"
 
 #include <QMouseEvent>
 #include <QPainter>

@@ -1,11 +1,11 @@
 #include "LQWebContainerFactory.h"
 
-#include "HostedPages.h"
-#include "LQCommandURL.h"
-#include "LQShell.h"
-#include "Neighbours.h"
-#include "Statistics/LQStatistics.h"
-#include "Utils/LQURLUtils.h"
+#include "Shell/HostedPages.h"
+#include "Shell/LQCommandURL.h"
+#include "Shell/LQShell.h"
+#include "Shell/Neighbours.h"
+#include "Gateway/Statistics/LQStatistics.h"
+#include "Common/Utils/LQURLUtils.h"
 
 #include <QCoreApplication>
 #include <QStackedLayout>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Command/LQCommand.h"
-#include "Container/LQVisitHistoryLogger.h"
-#include "Container/LQWebContainers.h"
+#include "Shell/Command/LQCommand.h"
+#include "Skeleton/Web/Container/LQVisitHistoryLogger.h"
+#include "Skeleton/Web/Container/LQWebContainers.h"
 
 #include <QHash>
 #include <QPointer>

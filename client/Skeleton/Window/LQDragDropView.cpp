@@ -1,6 +1,6 @@
 #include "LQDragDropView.h"
 
-#include "Style/LQStyle.h"
+#include "Common/Style/LQStyle.h"
 
 #include <QDropEvent>
 #include <QMimeData>

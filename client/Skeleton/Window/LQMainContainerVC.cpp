@@ -1,11 +1,11 @@
 #include "LQMainContainerVC.h"
 
-#include "LQMenuVC.h"
-#include "LQNavigationVC.h"
-#include "NotificationCenter.h"
-#include "PlayBar.h"
-#include "View/Href/LQCommon.h"
-#include "View/Window/LQWindow.h"
+#include "Skeleton/MenuView/LQMenuVC.h"
+#include "Skeleton/NavigationView/LQNavigationVC.h"
+#include "platform/NotificationCenter.h"
+#include "Skeleton/PlayBar/PlayBar.h"
+#include "Common/View/Href/LQCommon.h"
+#include "Common/View/Window/LQWindow.h"
 
 using namespace std::chrono_literals;
 

@@ -1,10 +1,10 @@
 #include "LQMainWindow.h"
 
 #include "LQDragDropView.h"
-#include "LQNavigationVC.h"
-#include "Style/LQStyle.h"
-#include "View/Base/LQView.h"
-#include "View/Window/LQWindow.h"
+#include "Skeleton/NavigationView/LQNavigationVC.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/View/Base/LQView.h"
+#include "Common/View/Window/LQWindow.h"
 
 #include <QApplication>
 #include <QDragEnterEvent>

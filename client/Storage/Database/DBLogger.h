@@ -2,7 +2,7 @@
 
 #include "UlvoDBResultSet.h"
 
-#include "Performance/UVFSLoggerProtocol.h"
+#include "Storage/Performance/UVFSLoggerProtocol.h"
 
 #include <chrono>
 #include <mutex>

@@ -4,7 +4,7 @@
 #include "DBLogger.h"
 #include "UlvoDB.h"
 
-#include "SerialQueue.h"
+#include "platform/SerialQueue.h"
 
 #include <atomic>
 #include <deque>

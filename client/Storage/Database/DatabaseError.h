@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Core/LQError.h"
+#include "Common/Core/LQError.h"
 
 // The database layer's error for one of the engine's result codes, or of its own:
 enum DatabaseErrorCode {

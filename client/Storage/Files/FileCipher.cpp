@@ -1,6 +1,6 @@
 #include "FileCipher.h"
 
-#include "Aes.h"
+#include "platform/Aes.h"
 
 namespace {
 

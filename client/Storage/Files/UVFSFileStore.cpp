@@ -1,10 +1,10 @@
 #include "UVFSFileStore.h"
 
 #include "FileCipher.h"
-#include "Module/UVFSCacheUtility.h"
-#include "Module/UVFSDatabaseManager.h"
-#include "Performance/UVFSPerformanceLogger.h"
-#include "PrivateFile.h"
+#include "Storage/Module/UVFSCacheUtility.h"
+#include "Storage/Module/UVFSDatabaseManager.h"
+#include "Storage/Performance/UVFSPerformanceLogger.h"
+#include "platform/PrivateFile.h"
 
 #include <QCryptographicHash>
 #include <QDateTime>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Module/UVFSStore.h"
+#include "Storage/Module/UVFSStore.h"
 
 // One file an entry in the module's "files" or, for entries with an extend key,
 // "level_files" folder. The file's name is the key in Base64, with "_" for "/";

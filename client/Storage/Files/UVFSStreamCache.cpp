@@ -1,11 +1,11 @@
 #include "UVFSStreamCache.h"
 
 #include "DirectoryTrim.h"
-#include "Module/UVFSCacheUtility.h"
+#include "Storage/Module/UVFSCacheUtility.h"
 
-#include "Archive.h"
-#include "Paths.h"
-#include "PrivateFile.h"
+#include "platform/Archive.h"
+#include "platform/Paths.h"
+#include "platform/PrivateFile.h"
 
 #include <QCryptographicHash>
 #include <QFileInfo>

@@ -1,6 +1,6 @@
 #include "UVFSEntity.h"
 
-#include "Module/UVFSDatabaseManager.h"
+#include "Storage/Module/UVFSDatabaseManager.h"
 #include "UVFSValue.h"
 
 #include <algorithm>

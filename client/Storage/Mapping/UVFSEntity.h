@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Database/UlvoDB.h"
-#include "Module/UVFSCacheUtility.h"
+#include "Storage/Database/UlvoDB.h"
+#include "Storage/Module/UVFSCacheUtility.h"
 
 #include <mutex>
 

@@ -2,7 +2,7 @@
 
 #include "UVFSValue.h"
 
-#include "SerialQueue.h"
+#include "platform/SerialQueue.h"
 
 #include <QDateTime>
 

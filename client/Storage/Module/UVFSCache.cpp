@@ -1,7 +1,7 @@
 #include "UVFSCache.h"
 
 #include "CleaningOrder.h"
-#include "Files/UVFSFileStore.h"
+#include "Storage/Files/UVFSFileStore.h"
 #include "UVFSSQLiteStore.h"
 
 #include <QDateTime>

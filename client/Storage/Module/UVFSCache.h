@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Files/UVFSStreamCache.h"
+#include "Storage/Files/UVFSStreamCache.h"
 #include "UVFSCacheConfig.h"
 #include "UVFSObjectCache.h"
 

@@ -3,10 +3,10 @@
 #include "UVFSCacheUtility.h"
 #include "UVFSDatabaseManager.h"
 
-#include "Files/DirectoryTrim.h"
+#include "Storage/Files/DirectoryTrim.h"
 
-#include "MainThread.h"
-#include "NotificationCenter.h"
+#include "platform/MainThread.h"
+#include "platform/NotificationCenter.h"
 
 #include <QCoreApplication>
 #include <QDir>

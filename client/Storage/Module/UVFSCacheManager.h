@@ -2,7 +2,7 @@
 
 #include "UVFSCache.h"
 
-#include "SerialQueue.h"
+#include "platform/SerialQueue.h"
 
 #include <deque>
 

@@ -1,6 +1,6 @@
 #include "UVFSCacheUtility.h"
 
-#include "Paths.h"
+#include "platform/Paths.h"
 
 #include <QDir>
 

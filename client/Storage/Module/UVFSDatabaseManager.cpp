@@ -2,7 +2,7 @@
 
 #include "UVFSCacheUtility.h"
 
-#include "MachineIdentifier.h"
+#include "platform/MachineIdentifier.h"
 
 #include <QDir>
 

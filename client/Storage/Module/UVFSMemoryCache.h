@@ -1,6 +1,6 @@
 #pragma once
 
-#include "SerialQueue.h"
+#include "platform/SerialQueue.h"
 
 #include <QHash>
 #include <QVariantMap>

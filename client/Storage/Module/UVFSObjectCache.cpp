@@ -1,6 +1,6 @@
 #include "UVFSObjectCache.h"
 
-#include "Archive.h"
+#include "platform/Archive.h"
 
 #include <QDateTime>
 

@@ -3,8 +3,8 @@
 #include "UVFSMemoryCache.h"
 #include "UVFSStore.h"
 
-#include "Performance/UVFSPerformanceLogger.h"
-#include "SerialQueue.h"
+#include "Storage/Performance/UVFSPerformanceLogger.h"
+#include "platform/SerialQueue.h"
 
 // Any value that can be archived, by key: a memory front of the hundred keys used
 // last over one of the module's stores. Writes go through at once. Failures are

@@ -2,7 +2,7 @@
 
 #include "UVFSDatabaseManager.h"
 
-#include "Performance/UVFSPerformanceLogger.h"
+#include "Storage/Performance/UVFSPerformanceLogger.h"
 
 #include <QDateTime>
 

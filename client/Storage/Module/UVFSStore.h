@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Database/UlvoDB.h"
+#include "Storage/Database/UlvoDB.h"
 
 #include <mutex>
 #include <vector>

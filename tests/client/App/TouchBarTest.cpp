@@ -1,5 +1,5 @@
-#include "LQNavigationVC.h"
-#include "LQTouchBarMaker.h"
+#include "Skeleton/NavigationView/LQNavigationVC.h"
+#include "App/LQTouchBarMaker.h"
 
 #include <QAbstractButton>
 #include <QLineEdit>

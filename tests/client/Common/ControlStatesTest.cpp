@@ -1,8 +1,8 @@
-#include "Utils/LQImageUtils.h"
-#include "View/Base/LQBlurView.h"
-#include "View/Button/LQIconButton.h"
-#include "View/Form/LQRadio.h"
-#include "View/Label/LQLinkLabel.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Base/LQBlurView.h"
+#include "Common/View/Button/LQIconButton.h"
+#include "Common/View/Form/LQRadio.h"
+#include "Common/View/Label/LQLinkLabel.h"
 
 #include <QEnterEvent>
 #include <QTest>

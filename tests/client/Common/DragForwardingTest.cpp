@@ -1,4 +1,4 @@
-#include "View/Base/LQDragForwarding.h"
+#include "Common/View/Base/LQDragForwarding.h"
 
 #include <QApplication>
 #include <QDropEvent>

@@ -1,8 +1,8 @@
-#include "Core/LQLogFactory.h"
-#include "Environment/LQEnvironment.h"
-#include "UserDefaults.h"
-#include "Utils/LQStringUtils.h"
-#include "Utils/LQURLUtils.h"
+#include "Common/Core/LQLogFactory.h"
+#include "Common/Environment/LQEnvironment.h"
+#include "platform/UserDefaults.h"
+#include "Common/Utils/LQStringUtils.h"
+#include "Common/Utils/LQURLUtils.h"
 
 #include <QCoreApplication>
 #include <QTemporaryFile>

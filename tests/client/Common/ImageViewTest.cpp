@@ -1,7 +1,7 @@
 #include "DevelopmentService.h"
-#include "Utils/LQImageUtils.h"
-#include "View/Image/LQImageLoader.h"
-#include "View/Image/LQImageView.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Image/LQImageLoader.h"
+#include "Common/View/Image/LQImageView.h"
 
 #include <QSignalSpy>
 #include <QTest>

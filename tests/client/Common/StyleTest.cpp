@@ -1,10 +1,10 @@
-#include "NotificationCenter.h"
-#include "Style/LQAppearance.h"
-#include "Style/LQStyle.h"
-#include "SystemAppearance.h"
-#include "Utils/LQImageUtils.h"
-#include "View/Base/LQView.h"
-#include "View/Label/LQLabel.h"
+#include "platform/NotificationCenter.h"
+#include "Common/Style/LQAppearance.h"
+#include "Common/Style/LQStyle.h"
+#include "platform/SystemAppearance.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Base/LQView.h"
+#include "Common/View/Label/LQLabel.h"
 
 #include <gmock/gmock.h>
 

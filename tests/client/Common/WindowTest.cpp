@@ -1,12 +1,12 @@
-#include "NotificationCenter.h"
-#include "View/Alert/LQAlert.h"
-#include "View/Base/LQPanGesture.h"
-#include "View/Button/LQIconButton.h"
-#include "View/Button/LQStyledButtons.h"
-#include "View/HUD/LQProgressHUD.h"
-#include "View/HUD/LQToast.h"
-#include "View/Href/LQHref.h"
-#include "View/Window/LQModalWindow.h"
+#include "platform/NotificationCenter.h"
+#include "Common/View/Alert/LQAlert.h"
+#include "Common/View/Base/LQPanGesture.h"
+#include "Common/View/Button/LQIconButton.h"
+#include "Common/View/Button/LQStyledButtons.h"
+#include "Common/View/HUD/LQProgressHUD.h"
+#include "Common/View/HUD/LQToast.h"
+#include "Common/View/Href/LQHref.h"
+#include "Common/View/Window/LQModalWindow.h"
 
 #include <QApplication>
 #include <QElapsedTimer>

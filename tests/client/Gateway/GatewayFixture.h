@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Configuration/VNSDKConfiguration.h"
+#include "Gateway/Configuration/VNSDKConfiguration.h"
 #include "Gateway.h"
-#include "LQHTTPManager.h"
+#include "Gateway/LQHTTPManager.h"
 
 #include <QSignalSpy>
 #include <QTest>

@@ -1,14 +1,14 @@
-#include "Call/GatewayWire.h"
+#include "Gateway/Call/GatewayWire.h"
 
-#include "Call/GatewayErrors.h"
-#include "Call/VNSDKErrorResponse.h"
-#include "Call/WexoExtRequest.h"
-#include "Call/WexoExtResponse.h"
-#include "Configuration/VNSDKAccountInfo.h"
-#include "Configuration/VNSDKConfiguration.h"
-#include "Configuration/VNSDKPersistentStorage.h"
-#include "Configuration/VNSDKUnitManager.h"
-#include "Login/LoginAdapter.h"
+#include "Gateway/Call/GatewayErrors.h"
+#include "Gateway/Call/VNSDKErrorResponse.h"
+#include "Gateway/Call/WexoExtRequest.h"
+#include "Gateway/Call/WexoExtResponse.h"
+#include "Gateway/Configuration/VNSDKAccountInfo.h"
+#include "Gateway/Configuration/VNSDKConfiguration.h"
+#include "Gateway/Configuration/VNSDKPersistentStorage.h"
+#include "Gateway/Configuration/VNSDKUnitManager.h"
+#include "Gateway/Login/LoginAdapter.h"
 
 #include <QTemporaryDir>
 #include <QUrlQuery>

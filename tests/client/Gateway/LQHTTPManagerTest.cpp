@@ -1,8 +1,8 @@
 #include "GatewayFixture.h"
 
-#include "Configuration/VNSDKAccountInfo.h"
-#include "Core/LQLogFactory.h"
-#include "NotificationCenter.h"
+#include "Gateway/Configuration/VNSDKAccountInfo.h"
+#include "Common/Core/LQLogFactory.h"
+#include "platform/NotificationCenter.h"
 
 #include <QTcpServer>
 #include <QTcpSocket>

@@ -1,10 +1,10 @@
 #include "GatewayFixture.h"
 
-#include "Call/GatewayErrors.h"
-#include "Call/WexoService.h"
-#include "Configuration/VNSDKAccountInfo.h"
-#include "Login/LoginAdapter.h"
-#include "NotificationCenter.h"
+#include "Gateway/Call/GatewayErrors.h"
+#include "Gateway/Call/WexoService.h"
+#include "Gateway/Configuration/VNSDKAccountInfo.h"
+#include "Gateway/Login/LoginAdapter.h"
+#include "platform/NotificationCenter.h"
 
 #include <QTemporaryDir>
 

@@ -1,8 +1,8 @@
-#include "Reachability.h"
-#include "Configuration/VNSDKConfiguration.h"
-#include "LQHTTPManager.h"
-#include "LQReachabilityManager.h"
-#include "NotificationCenter.h"
+#include "platform/Reachability.h"
+#include "Gateway/Configuration/VNSDKConfiguration.h"
+#include "Gateway/LQHTTPManager.h"
+#include "Gateway/LQReachabilityManager.h"
+#include "platform/NotificationCenter.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,6 @@
-#include "Signing/StaticEncrypt.h"
-#include "Signing/UrlSign.h"
-#include "Signing/VNSDKWEXORequestSignConfig.h"
+#include "Gateway/Signing/StaticEncrypt.h"
+#include "Gateway/Signing/UrlSign.h"
+#include "Gateway/Signing/VNSDKWEXORequestSignConfig.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "Statistics/EventFile.h"
-#include "Statistics/LQStatistics.h"
-#include "Statistics/LQTrackedPage.h"
+#include "Gateway/Statistics/EventFile.h"
+#include "Gateway/Statistics/LQStatistics.h"
+#include "Gateway/Statistics/LQTrackedPage.h"
 
 #include <QFileInfo>
 #include <QPushButton>

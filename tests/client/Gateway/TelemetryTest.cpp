@@ -1,10 +1,10 @@
 #include "GatewayFixture.h"
 
-#include "CrashRecorder.h"
-#include "CrashReport/LQCrashReport.h"
+#include "platform/CrashRecorder.h"
+#include "Gateway/CrashReport/LQCrashReport.h"
 #include "Telemetry.h"
-#include "Telemetry/Dictionary/TelemetryDictionary.h"
-#include "Telemetry/VNRestSendService.h"
+#include "Gateway/Telemetry/Dictionary/TelemetryDictionary.h"
+#include "Gateway/Telemetry/VNRestSendService.h"
 
 #include <QDir>
 #include <QTemporaryDir>

@@ -1,6 +1,6 @@
-#include "Configuration/PropertyList.h"
-#include "Transport/CookieStore.h"
-#include "Transport/MultipartForm.h"
+#include "Gateway/Configuration/PropertyList.h"
+#include "Gateway/Transport/CookieStore.h"
+#include "Gateway/Transport/MultipartForm.h"
 
 #include <QFile>
 #include <QNetworkCookie>

@@ -1,11 +1,11 @@
 #include "GatewayFixture.h"
 
-#include "Call/WexoService.h"
-#include "Configuration/VNSDKAccountInfo.h"
-#include "Configuration/VNSDKPersistentStorage.h"
-#include "Configuration/VNSDKUnitManager.h"
-#include "Transport/MultipartForm.h"
-#include "VNSDKConfigurationHelper.h"
+#include "Gateway/Call/WexoService.h"
+#include "Gateway/Configuration/VNSDKAccountInfo.h"
+#include "Gateway/Configuration/VNSDKPersistentStorage.h"
+#include "Gateway/Configuration/VNSDKUnitManager.h"
+#include "Gateway/Transport/MultipartForm.h"
+#include "Gateway/VNSDKConfigurationHelper.h"
 
 #include <QTemporaryDir>
 

@@ -1,4 +1,4 @@
-#include "InterimQueue.h"
+#include "Interim/InterimQueue.h"
 
 #include <QSet>
 #include <gmock/gmock.h>

@@ -1,12 +1,12 @@
-#include "Command/LQCommandManager.h"
-#include "HostedPages.h"
-#include "ImageFolder.h"
-#include "LQCommandURL.h"
-#include "LQShell.h"
-#include "Neighbours.h"
-#include "Provider/ShellCommands.h"
-#include "Rewrite/LQRewriteChain.h"
-#include "Valve/LQValves.h"
+#include "Shell/Command/LQCommandManager.h"
+#include "Shell/HostedPages.h"
+#include "Shell/ImageFolder.h"
+#include "Shell/LQCommandURL.h"
+#include "Shell/LQShell.h"
+#include "Shell/Neighbours.h"
+#include "Shell/Provider/ShellCommands.h"
+#include "Shell/Rewrite/LQRewriteChain.h"
+#include "Shell/Valve/LQValves.h"
 
 #include <QApplication>
 #include <QDesktopServices>

@@ -1,13 +1,13 @@
-#include "LQMainContainerVC.h"
-#include "LQMainWindow.h"
-#include "LQMenuItemCell.h"
-#include "LQMenuVC.h"
-#include "LQMenuViewModel.h"
-#include "LQNavigationVC.h"
-#include "Neighbours.h"
-#include "PlayBar.h"
-#include "View/Button/LQButton.h"
-#include "View/Window/LQWindow.h"
+#include "Skeleton/Window/LQMainContainerVC.h"
+#include "Skeleton/Window/LQMainWindow.h"
+#include "Skeleton/MenuView/LQMenuItemCell.h"
+#include "Skeleton/MenuView/LQMenuVC.h"
+#include "Skeleton/MenuView/LQMenuViewModel.h"
+#include "Skeleton/NavigationView/LQNavigationVC.h"
+#include "Shell/Neighbours.h"
+#include "Skeleton/PlayBar/PlayBar.h"
+#include "Common/View/Button/LQButton.h"
+#include "Common/View/Window/LQWindow.h"
 
 #include <QApplication>
 #include <QEventLoop>

@@ -1,8 +1,8 @@
-#include "Environment/LQEnvironment.h"
-#include "LQMenuViewModel.h"
-#include "LQShell.h"
-#include "Neighbours.h"
-#include "NotificationCenter.h"
+#include "Common/Environment/LQEnvironment.h"
+#include "Skeleton/MenuView/LQMenuViewModel.h"
+#include "Shell/LQShell.h"
+#include "Shell/Neighbours.h"
+#include "platform/NotificationCenter.h"
 
 #include <gmock/gmock.h>
 

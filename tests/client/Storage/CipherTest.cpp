@@ -1,8 +1,8 @@
 #include "FaultyDisk.h"
 
-#include "Cipher/CipherVfs.h"
-#include "Cipher/PageCipher.h"
-#include "Cipher/Rekey.h"
+#include "Storage/Cipher/CipherVfs.h"
+#include "Storage/Cipher/PageCipher.h"
+#include "Storage/Cipher/Rekey.h"
 
 #include <cryptopp/modes.h>
 #include <gmock/gmock.h>

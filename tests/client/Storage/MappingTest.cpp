@@ -1,7 +1,7 @@
-#include "Mapping/UVFSMigrator.h"
-#include "Mapping/UVFSQuery.h"
-#include "Module/UVFSCacheManager.h"
-#include "Module/UVFSDatabaseManager.h"
+#include "Storage/Mapping/UVFSMigrator.h"
+#include "Storage/Mapping/UVFSQuery.h"
+#include "Storage/Module/UVFSCacheManager.h"
+#include "Storage/Module/UVFSDatabaseManager.h"
 
 #include "TestHome.h"
 

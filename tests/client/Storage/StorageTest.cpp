@@ -1,12 +1,12 @@
-#include "LQConfigService.h"
-#include "LQStorage.h"
+#include "Storage/LQConfigService.h"
+#include "Storage/LQStorage.h"
 
-#include "Module/UVFSCacheManager.h"
-#include "Module/UVFSCacheUtility.h"
-#include "Module/UVFSDatabaseManager.h"
-#include "Performance/UVFSAdapterManager.h"
+#include "Storage/Module/UVFSCacheManager.h"
+#include "Storage/Module/UVFSCacheUtility.h"
+#include "Storage/Module/UVFSDatabaseManager.h"
+#include "Storage/Performance/UVFSAdapterManager.h"
 
-#include "NotificationCenter.h"
+#include "platform/NotificationCenter.h"
 #include "TestHome.h"
 
 #include <gmock/gmock.h>

@@ -1,10 +1,10 @@
 #include "FaultyDisk.h"
 
-#include "Database/CipherDatabase.h"
-#include "Database/UlvoDBSQLExt.h"
+#include "Storage/Database/CipherDatabase.h"
+#include "Storage/Database/UlvoDBSQLExt.h"
 
-#include "Performance/UVFSLoggerProtocol.h"
-#include "SerialQueue.h"
+#include "Storage/Performance/UVFSLoggerProtocol.h"
+#include "platform/SerialQueue.h"
 
 #include <gmock/gmock.h>
 #include <sqlite3.h>

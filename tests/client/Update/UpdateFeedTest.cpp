@@ -1,4 +1,4 @@
-#include "UpdateChecker.h"
+#include "Update/UpdateChecker.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 // What a second start of the client does: hand its files over and end.
-#include "ApplicationLifecycle.h"
-#include "SingleInstance.h"
-#include "UserDefaults.h"
+#include "platform/ApplicationLifecycle.h"
+#include "platform/SingleInstance.h"
+#include "platform/UserDefaults.h"
 
 #include <QCoreApplication>
 #include <QGuiApplication>

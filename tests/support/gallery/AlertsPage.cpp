@@ -1,8 +1,8 @@
 #include "GalleryPage.h"
-#include "Style/LQStyle.h"
-#include "Utils/LQImageUtils.h"
-#include "View/Alert/LQAlertView.h"
-#include "View/Label/LQStyledLabels.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Alert/LQAlertView.h"
+#include "Common/View/Label/LQStyledLabels.h"
 
 namespace {
 

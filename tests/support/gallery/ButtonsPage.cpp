@@ -1,8 +1,8 @@
 #include "GalleryPage.h"
-#include "Utils/LQImageUtils.h"
-#include "View/Button/LQIconButton.h"
-#include "View/Button/LQStyledButtons.h"
-#include "View/Window/LQWindowControlView.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Button/LQIconButton.h"
+#include "Common/View/Button/LQStyledButtons.h"
+#include "Common/View/Window/LQWindowControlView.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
 #include "GalleryPage.h"
 
-#include "View/Base/LQView.h"
-#include "View/Label/LQLabel.h"
-#include "View/Menu/LQPopUpButton.h"
-#include "View/Menu/LQSegmentedControl.h"
-#include "View/Search/LQSearchField.h"
-#include "View/Slider/LQProgressBar.h"
-#include "View/Slider/LQSlider.h"
-#include "View/Slider/LQSliderBar.h"
-#include "View/Text/LQTextField.h"
+#include "Common/View/Base/LQView.h"
+#include "Common/View/Label/LQLabel.h"
+#include "Common/View/Menu/LQPopUpButton.h"
+#include "Common/View/Menu/LQSegmentedControl.h"
+#include "Common/View/Search/LQSearchField.h"
+#include "Common/View/Slider/LQProgressBar.h"
+#include "Common/View/Slider/LQSlider.h"
+#include "Common/View/Slider/LQSliderBar.h"
+#include "Common/View/Text/LQTextField.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "GalleryPage.h"
 
-#include "View/Base/LQView.h"
-#include "View/Label/LQStyledLabels.h"
+#include "Common/View/Base/LQView.h"
+#include "Common/View/Label/LQStyledLabels.h"
 
 #include <QHBoxLayout>
 

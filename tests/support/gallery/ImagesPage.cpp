@@ -1,9 +1,9 @@
 #include "GalleryPage.h"
-#include "Style/LQStyle.h"
-#include "Utils/LQImageUtils.h"
-#include "View/Base/LQBlurView.h"
-#include "View/HUD/LQSpinner.h"
-#include "View/Image/LQImageView.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Base/LQBlurView.h"
+#include "Common/View/HUD/LQSpinner.h"
+#include "Common/View/Image/LQImageView.h"
 
 #include <QPainter>
 

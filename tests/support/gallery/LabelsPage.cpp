@@ -1,6 +1,6 @@
 #include "GalleryPage.h"
-#include "Style/LQStyle.h"
-#include "View/Label/LQStyledLabels.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/View/Label/LQStyledLabels.h"
 
 namespace {
 

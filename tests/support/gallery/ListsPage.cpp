@@ -1,12 +1,12 @@
 #include "GalleryPage.h"
 
-#include "Style/LQStyle.h"
-#include "Utils/LQImageUtils.h"
-#include "View/Button/LQIconButton.h"
-#include "View/Image/LQImageView.h"
-#include "View/Label/LQStyledLabels.h"
-#include "View/Section/LQSectionHeaderView.h"
-#include "View/Section/LQTableView.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Button/LQIconButton.h"
+#include "Common/View/Image/LQImageView.h"
+#include "Common/View/Label/LQStyledLabels.h"
+#include "Common/View/Section/LQSectionHeaderView.h"
+#include "Common/View/Section/LQTableView.h"
 
 #include <QTimer>
 

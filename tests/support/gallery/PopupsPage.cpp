@@ -1,10 +1,10 @@
 #include "GalleryPage.h"
 
-#include "View/Base/LQView.h"
-#include "View/Button/LQStyledButtons.h"
-#include "View/Guide/LQGuidePopover.h"
-#include "View/Label/LQStyledLabels.h"
-#include "View/Menu/LQSystemMenuView.h"
+#include "Common/View/Base/LQView.h"
+#include "Common/View/Button/LQStyledButtons.h"
+#include "Common/View/Guide/LQGuidePopover.h"
+#include "Common/View/Label/LQStyledLabels.h"
+#include "Common/View/Menu/LQSystemMenuView.h"
 
 #include <QCoreApplication>
 #include <QPainter>

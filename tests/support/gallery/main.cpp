@@ -1,8 +1,8 @@
 #include "GalleryPage.h"
-#include "NotificationCenter.h"
-#include "Style/LQStyle.h"
-#include "Style/LQStyleAdapter.h"
-#include "SystemAppearance.h"
+#include "platform/NotificationCenter.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Style/LQStyleAdapter.h"
+#include "platform/SystemAppearance.h"
 
 #include <QApplication>
 #include <QDir>

@@ -1,11 +1,11 @@
 #include "LQAlert.h"
 
 #include "LQAlertView.h"
-#include "Style/LQStyle.h"
-#include "Utils/LQImageUtils.h"
-#include "View/Href/LQCommon.h"
-#include "View/Label/LQStyledLabels.h"
-#include "View/Window/LQWindow.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Href/LQCommon.h"
+#include "Common/View/Label/LQStyledLabels.h"
+#include "Common/View/Window/LQWindow.h"
 
 #include <QGridLayout>
 

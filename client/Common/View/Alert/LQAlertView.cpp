@@ -1,11 +1,11 @@
 #include "LQAlertView.h"
 
-#include "Style/LQStyle.h"
-#include "Utils/LQImageUtils.h"
-#include "View/Button/LQIconButton.h"
-#include "View/Button/LQStyledButtons.h"
-#include "View/Image/LQImageView.h"
-#include "View/Label/LQStyledLabels.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Button/LQIconButton.h"
+#include "Common/View/Button/LQStyledButtons.h"
+#include "Common/View/Image/LQImageView.h"
+#include "Common/View/Label/LQStyledLabels.h"
 
 #include <QKeyEvent>
 

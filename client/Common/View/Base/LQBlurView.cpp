@@ -1,7 +1,7 @@
 #include "LQBlurView.h"
 
-#include "Style/LQStyle.h"
-#include "WindowEffects.h"
+#include "Common/Style/LQStyle.h"
+#include "platform/WindowEffects.h"
 
 #include <QMouseEvent>
 

@@ -1,6 +1,6 @@
 #include "LQFocusRing.h"
 
-#include "Style/LQStyle.h"
+#include "Common/Style/LQStyle.h"
 
 #include <QPainter>
 

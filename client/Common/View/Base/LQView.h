@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Style/LQStyledView.h"
+#include "Common/Style/LQStyledView.h"
 
 // A box with a background, rounded corners and a border, all optional.
 class LQView : public QWidget, public LQStyledView {

@@ -1,8 +1,8 @@
 #include "LQButton.h"
 
-#include "Style/LQStyle.h"
-#include "Utils/LQImageUtils.h"
-#include "View/Base/LQFocusRing.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Base/LQFocusRing.h"
 
 #include <QKeyEvent>
 #include <QPainter>

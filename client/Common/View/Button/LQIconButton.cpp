@@ -1,7 +1,7 @@
 #include "LQIconButton.h"
 
-#include "Style/LQStyle.h"
-#include "Utils/LQImageUtils.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQImageUtils.h"
 
 LQIconButton::LQIconButton(QWidget* parent) : LQIconButton(QString(), parent) {}
 

@@ -1,7 +1,7 @@
 #include "LQStyledButtons.h"
 
-#include "Style/LQStyle.h"
-#include "Utils/LQImageUtils.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQImageUtils.h"
 
 LQPrimaryButton::LQPrimaryButton(QWidget* parent) : LQPrimaryButton(QString(), parent) {}
 

@@ -1,6 +1,6 @@
 #include "LQErrorTipsLabel.h"
 
-#include "Utils/LQImageUtils.h"
+#include "Common/Utils/LQImageUtils.h"
 
 #include <QPainter>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "View/Label/LQLabel.h"
+#include "Common/View/Label/LQLabel.h"
 
 // Where a form's owner shows what is wrong: a warning sign and the text in the
 // style's error colour. Without a text it shows nothing and takes no room.

@@ -1,7 +1,7 @@
 #include "LQForm.h"
 #include "LQRadio.h"
 #include "LQSubmitButton.h"
-#include "NotificationCenter.h"
+#include "platform/NotificationCenter.h"
 
 #include <QButtonGroup>
 #include <QDateTime>

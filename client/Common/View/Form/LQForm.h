@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ILQInput.h"
-#include "Utils/LQDelegateSlot.h"
+#include "Common/Utils/LQDelegateSlot.h"
 
 #include <QPointer>
 #include <QVariantMap>

@@ -1,7 +1,7 @@
 #include "LQInput.h"
 
-#include "Style/LQStyle.h"
-#include "View/Text/LineEdit.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/View/Text/LineEdit.h"
 
 LQInput::LQInput(QWidget* parent) : LQTextBox(parent), field(new LineEdit(this)) {
     colorText();

@@ -1,9 +1,9 @@
 #include "LQRadio.h"
 
-#include "NotificationCenter.h"
-#include "Style/LQStyle.h"
-#include "Utils/LQImageUtils.h"
-#include "View/Base/LQFocusRing.h"
+#include "platform/NotificationCenter.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Base/LQFocusRing.h"
 
 #include <QKeyEvent>
 #include <QPainter>

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "ILQInput.h"
-#include "Style/LQStyledView.h"
-#include "View/Label/LQLabel.h"
+#include "Common/Style/LQStyledView.h"
+#include "Common/View/Label/LQLabel.h"
 
 #include <QCheckBox>
 #include <QImage>

@@ -1,6 +1,6 @@
 #include "LQSubmitButton.h"
 
-#include "Style/LQStyle.h"
+#include "Common/Style/LQStyle.h"
 
 LQSubmitButton::LQSubmitButton(const QString& title, QWidget* parent) : LQPrimaryButton(title, parent) {
     setFont(LQStyle::currentStyle()->F16);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "View/Button/LQStyledButtons.h"
+#include "Common/View/Button/LQStyledButtons.h"
 
 // The button that a form finds, wires to its submit() and enables while it is valid.
 class LQSubmitButton : public LQPrimaryButton {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ILQInput.h"
-#include "Style/LQStyledView.h"
+#include "Common/Style/LQStyledView.h"
 
 // The rounded box around text that the user types, and its colours: what
 // LQInput and LQTextView have in common.

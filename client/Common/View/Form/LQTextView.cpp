@@ -1,8 +1,8 @@
 #include "LQTextView.h"
 
-#include "Style/LQStyle.h"
-#include "View/Scroll/LQScroller.h"
-#include "View/Text/Caret.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/View/Scroll/LQScroller.h"
+#include "Common/View/Text/Caret.h"
 
 #include <QFocusEvent>
 #include <QSignalBlocker>

@@ -1,7 +1,7 @@
 #include "LQGuidePopover.h"
 
-#include "UserDefaults.h"
-#include "View/Label/LQLabel.h"
+#include "platform/UserDefaults.h"
+#include "Common/View/Label/LQLabel.h"
 
 #include <QApplication>
 #include <QVBoxLayout>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "View/Popover/LQPopover.h"
+#include "Common/View/Popover/LQPopover.h"
 
 class LQLabel;
 

@@ -1,11 +1,11 @@
 #include "LQProgressHUD.h"
 
 #include "LQSpinner.h"
-#include "MainThread.h"
-#include "SerialQueue.h"
-#include "Style/LQStyle.h"
-#include "View/Base/LQBlurView.h"
-#include "View/Label/LQLabel.h"
+#include "platform/MainThread.h"
+#include "platform/SerialQueue.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/View/Base/LQBlurView.h"
+#include "Common/View/Label/LQLabel.h"
 
 #include <QApplication>
 #include <QPainter>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "View/Window/LQWindow.h"
+#include "Common/View/Window/LQWindow.h"
 
 #include <QElapsedTimer>
 

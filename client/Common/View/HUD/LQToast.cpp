@@ -1,11 +1,11 @@
 #include "LQToast.h"
 
-#include "Style/LQStyle.h"
-#include "Utils/LQImageUtils.h"
-#include "View/Base/LQBlurView.h"
-#include "View/Image/LQImageView.h"
-#include "View/Label/LQLabel.h"
-#include "View/Window/LQWindow.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Base/LQBlurView.h"
+#include "Common/View/Image/LQImageView.h"
+#include "Common/View/Label/LQLabel.h"
+#include "Common/View/Window/LQWindow.h"
 
 #include <QApplication>
 #include <QBitmap>

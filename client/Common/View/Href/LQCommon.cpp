@@ -1,6 +1,6 @@
 #include "LQCommon.h"
 
-#include "NotificationCenter.h"
+#include "platform/NotificationCenter.h"
 
 namespace LQCommon {
 namespace {

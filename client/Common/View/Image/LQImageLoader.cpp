@@ -1,8 +1,8 @@
 #include "LQImageLoader.h"
 
-#include "MainThread.h"
-#include "Paths.h"
-#include "SerialQueue.h"
+#include "platform/MainThread.h"
+#include "platform/Paths.h"
+#include "platform/SerialQueue.h"
 
 #include <QCoreApplication>
 #include <QNetworkDiskCache>

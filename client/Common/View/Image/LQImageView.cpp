@@ -1,8 +1,8 @@
 #include "LQImageView.h"
 
 #include "LQImageLoader.h"
-#include "Utils/LQImageUtils.h"
-#include "Utils/LQURLUtils.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/Utils/LQURLUtils.h"
 
 #include <QMouseEvent>
 #include <QPainter>

@@ -1,6 +1,6 @@
 #include "LQLinkLabel.h"
 
-#include "Style/LQStyle.h"
+#include "Common/Style/LQStyle.h"
 
 #include <QAccessibleWidget>
 #include <QKeyEvent>

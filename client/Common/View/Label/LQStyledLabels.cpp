@@ -1,6 +1,6 @@
 #include "LQStyledLabels.h"
 
-#include "Style/LQStyle.h"
+#include "Common/Style/LQStyle.h"
 
 void LQPrimaryLabel::viewDidChangeStyle() {
     setTextColor(LQStyle::currentStyle()->CB0);

@@ -1,8 +1,8 @@
 #include "LQMenu.h"
 
-#include "Style/LQStyle.h"
-#include "Utils/LQImageUtils.h"
-#include "WindowEffects.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "platform/WindowEffects.h"
 
 #include <QApplication>
 #include <QPainter>

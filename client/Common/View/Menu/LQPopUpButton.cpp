@@ -1,9 +1,9 @@
 #include "LQPopUpButton.h"
 
 #include "LQSystemMenuView.h"
-#include "Style/LQStyle.h"
-#include "Utils/LQImageUtils.h"
-#include "View/Base/LQFocusRing.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Base/LQFocusRing.h"
 
 #include <QPainter>
 #include <QWheelEvent>

@@ -1,6 +1,6 @@
 #include "LQSegmentedControl.h"
 
-#include "View/Base/LQFocusRing.h"
+#include "Common/View/Base/LQFocusRing.h"
 
 #include <QHoverEvent>
 #include <QPainter>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Style/LQStyle.h"
-#include "Style/LQStyledView.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Style/LQStyledView.h"
 
 #include <QTabBar>
 #include <QWheelEvent>

@@ -1,9 +1,9 @@
 #include "LQSystemMenuView.h"
 
-#include "Style/LQStyle.h"
-#include "Utils/LQImageUtils.h"
-#include "View/Image/LQImageView.h"
-#include "View/Label/LQLabel.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Image/LQImageView.h"
+#include "Common/View/Label/LQLabel.h"
 
 #include <QPainter>
 

@@ -1,8 +1,8 @@
 #include "LQSearchField.h"
 
-#include "Style/LQStyle.h"
-#include "Utils/LQImageUtils.h"
-#include "View/Button/LQButton.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Button/LQButton.h"
 
 #include <QGuiApplication>
 #include <QInputMethod>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Style/LQStyledView.h"
-#include "Utils/LQDelegateSlot.h"
-#include "View/Text/LineEdit.h"
+#include "Common/Style/LQStyledView.h"
+#include "Common/Utils/LQDelegateSlot.h"
+#include "Common/View/Text/LineEdit.h"
 
 #include <QImage>
 

@@ -1,8 +1,8 @@
 #include "LQSectionHeaderView.h"
 
-#include "Style/LQStyle.h"
-#include "View/Button/LQIconButton.h"
-#include "View/Label/LQStyledLabels.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/View/Button/LQIconButton.h"
+#include "Common/View/Label/LQStyledLabels.h"
 
 #include <QPainter>
 

@@ -1,6 +1,6 @@
 #include "LQTableView.h"
 #include "TableAccessible.h"
-#include "View/Scroll/LQScroller.h"
+#include "Common/View/Scroll/LQScroller.h"
 
 #include <QHoverEvent>
 #include <QScrollBar>

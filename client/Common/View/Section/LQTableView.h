@@ -1,9 +1,9 @@
 #pragma once
 
-#include "Core/LQIndexPath.h"
+#include "Common/Core/LQIndexPath.h"
 #include "LQTableViewCell.h"
 #include "SectionLayout.h"
-#include "Utils/LQDelegateSlot.h"
+#include "Common/Utils/LQDelegateSlot.h"
 
 #include <QAbstractScrollArea>
 #include <QBasicTimer>

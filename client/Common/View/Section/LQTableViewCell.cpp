@@ -1,8 +1,8 @@
 #include "LQTableViewCell.h"
 
-#include "Style/LQStyle.h"
-#include "View/Image/LQImageView.h"
-#include "View/Label/LQLabel.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/View/Image/LQImageView.h"
+#include "Common/View/Label/LQLabel.h"
 
 #include <QAbstractButton>
 #include <QEvent>

@@ -1,7 +1,7 @@
 // Rows dragged out of a table and things dropped into it.
 #include "LQTableView.h"
-#include "Style/LQStyle.h"
-#include "View/Scroll/LQScroller.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/View/Scroll/LQScroller.h"
 
 #include <QDrag>
 #include <QDragMoveEvent>

@@ -1,7 +1,7 @@
 #include "TableAccessible.h"
 
 #include "LQTableView.h"
-#include "View/Label/LQLabel.h"
+#include "Common/View/Label/LQLabel.h"
 
 #include <QAccessibleWidget>
 

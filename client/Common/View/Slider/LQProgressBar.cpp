@@ -1,7 +1,7 @@
 #include "LQProgressBar.h"
 
-#include "NotificationCenter.h"
-#include "Style/LQStyle.h"
+#include "platform/NotificationCenter.h"
+#include "Common/Style/LQStyle.h"
 
 #include <QPainter>
 #include <QTimerEvent>

@@ -1,7 +1,7 @@
 #include "LQSlider.h"
 
-#include "Style/LQStyle.h"
-#include "View/Base/LQFocusRing.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/View/Base/LQFocusRing.h"
 
 #include <QEvent>
 #include <QMouseEvent>

@@ -1,6 +1,6 @@
 #include "LQSliderBar.h"
 
-#include "View/Base/LQFocusRing.h"
+#include "Common/View/Base/LQFocusRing.h"
 
 #include <QApplication>
 #include <QMouseEvent>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "SliderGeometry.h"
-#include "Style/LQStyledView.h"
+#include "Common/Style/LQStyledView.h"
 
 // What the sliders have in common: a value between two ends, the keyboard, and
 // their role for assistive tools.

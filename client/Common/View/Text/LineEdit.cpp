@@ -1,7 +1,7 @@
 #include "LineEdit.h"
 
 #include "Caret.h"
-#include "Style/LQStyle.h"
+#include "Common/Style/LQStyle.h"
 
 #include <QApplication>
 #include <QProxyStyle>

@@ -1,9 +1,9 @@
 #include "LQModalWindow.h"
 
-#include "Style/LQStyle.h"
-#include "View/Base/LQView.h"
-#include "View/Button/LQIconButton.h"
-#include "View/Label/LQStyledLabels.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/View/Base/LQView.h"
+#include "Common/View/Button/LQIconButton.h"
+#include "Common/View/Label/LQStyledLabels.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "LQWindow.h"
 
-#include "NotificationCenter.h"
-#include "Style/LQAppearance.h"
-#include "Style/LQStyle.h"
-#include "View/Base/LQView.h"
-#include "WindowEffects.h"
+#include "platform/NotificationCenter.h"
+#include "Common/Style/LQAppearance.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/View/Base/LQView.h"
+#include "platform/WindowEffects.h"
 
 #include <QApplication>
 #include <QCloseEvent>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Style/LQStyledView.h"
+#include "Common/Style/LQStyledView.h"
 
 #include <QEventLoop>
 #include <functional>

@@ -1,8 +1,8 @@
 #include "LQVisitHistoryLogger.h"
 
-#include "Environment/LQEnvironment.h"
-#include "Environment/LQServiceSettings.h"
-#include "HostedPages.h"
+#include "Common/Environment/LQEnvironment.h"
+#include "Common/Environment/LQServiceSettings.h"
+#include "Shell/HostedPages.h"
 #include "PageFiles.h"
 
 using namespace Qt::StringLiterals;

@@ -1,13 +1,13 @@
 #include "LQWebContainers.h"
 
-#include "Environment/LQServiceSettings.h"
-#include "HostedPages.h"
-#include "LQCommandURL.h"
+#include "Common/Environment/LQServiceSettings.h"
+#include "Shell/HostedPages.h"
+#include "Shell/LQCommandURL.h"
 #include "LQVisitHistoryLogger.h"
-#include "Neighbours.h"
+#include "Shell/Neighbours.h"
 #include "PageFiles.h"
-#include "Statistics/LQStatistics.h"
-#include "Utils/LQURLUtils.h"
+#include "Gateway/Statistics/LQStatistics.h"
+#include "Common/Utils/LQURLUtils.h"
 
 using namespace Qt::StringLiterals;
 

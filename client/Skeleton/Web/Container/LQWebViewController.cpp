@@ -1,17 +1,17 @@
 #include "LQWebViewController.h"
 
-#include "HostedPages.h"
-#include "LQCommandURL.h"
-#include "LQShell.h"
-#include "MainThread.h"
-#include "Neighbours.h"
-#include "NotificationCenter.h"
-#include "Profile/WebProfile.h"
-#include "Rewrite/LQRewriteChain.h"
-#include "Style/LQStyle.h"
+#include "Shell/HostedPages.h"
+#include "Shell/LQCommandURL.h"
+#include "Shell/LQShell.h"
+#include "platform/MainThread.h"
+#include "Shell/Neighbours.h"
+#include "platform/NotificationCenter.h"
+#include "Skeleton/Web/Profile/WebProfile.h"
+#include "Shell/Rewrite/LQRewriteChain.h"
+#include "Common/Style/LQStyle.h"
 #include "UnreachablePageView.h"
-#include "View/HUD/LQSpinner.h"
-#include "WebView/PontelWebPage.h"
+#include "Common/View/HUD/LQSpinner.h"
+#include "Bridge/WebView/PontelWebPage.h"
 
 #include <QVBoxLayout>
 #include <QWebEngineLoadingInfo>

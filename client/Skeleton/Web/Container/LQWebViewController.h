@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Statistics/LQTrackedPage.h"
-#include "View/Base/LQView.h"
-#include "WebView/PontelWebView.h"
+#include "Gateway/Statistics/LQTrackedPage.h"
+#include "Common/View/Base/LQView.h"
+#include "Bridge/WebView/PontelWebView.h"
 
 #include <QBasicTimer>
 

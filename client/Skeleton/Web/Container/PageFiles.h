@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Utils/LQURLUtils.h"
+#include "Common/Utils/LQURLUtils.h"
 
 #include <algorithm>
 #include <array>

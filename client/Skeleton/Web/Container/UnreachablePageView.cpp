@@ -1,12 +1,12 @@
 #include "UnreachablePageView.h"
 
-#include "LQReachabilityManager.h"
-#include "NotificationCenter.h"
-#include "Style/LQStyle.h"
-#include "Utils/LQImageUtils.h"
-#include "View/Button/LQStyledButtons.h"
-#include "View/Image/LQImageView.h"
-#include "View/Label/LQStyledLabels.h"
+#include "Gateway/LQReachabilityManager.h"
+#include "platform/NotificationCenter.h"
+#include "Common/Style/LQStyle.h"
+#include "Common/Utils/LQImageUtils.h"
+#include "Common/View/Button/LQStyledButtons.h"
+#include "Common/View/Image/LQImageView.h"
+#include "Common/View/Label/LQStyledLabels.h"
 
 #include <QVBoxLayout>
 

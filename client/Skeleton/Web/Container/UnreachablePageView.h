@@ -1,6 +1,6 @@
 #pragma once
 
-#include "View/Base/LQView.h"
+#include "Common/View/Base/LQView.h"
 
 // Lies over a page that could not be fetched, and offers to try again.
 class UnreachablePageView : public LQPrimaryBackgroundView {

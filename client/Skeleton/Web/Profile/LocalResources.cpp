@@ -1,8 +1,8 @@
 #include "LocalResources.h"
 
-#include "Environment/LQServiceSettings.h"
-#include "ImageFolder.h"
-#include "Neighbours.h"
+#include "Common/Environment/LQServiceSettings.h"
+#include "Shell/ImageFolder.h"
+#include "Shell/Neighbours.h"
 
 #include <QBuffer>
 #include <QFile>

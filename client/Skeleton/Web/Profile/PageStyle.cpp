@@ -1,8 +1,8 @@
 #include "PageStyle.h"
 
-#include "Command/PageJson.h"
-#include "NotificationCenter.h"
-#include "Style/LQStyle.h"
+#include "Bridge/Command/PageJson.h"
+#include "platform/NotificationCenter.h"
+#include "Common/Style/LQStyle.h"
 
 #include <QFile>
 #include <QWebEngineProfile>

@@ -2,8 +2,8 @@
 
 #include "LocalResources.h"
 #include "PageStyle.h"
-#include "Paths.h"
-#include "WebView/PontelWebPage.h"
+#include "platform/Paths.h"
+#include "Bridge/WebView/PontelWebPage.h"
 
 #include <QCoreApplication>
 #include <QDir>

@@ -1,5 +1,5 @@
-#include "ViewModel/LQDataBinder.h"
-#include "ViewModel/LQSectionListVM.h"
+#include "Common/ViewModel/LQDataBinder.h"
+#include "Common/ViewModel/LQSectionListVM.h"
 
 #include <QLabel>
 #include <QPushButton>

@@ -1,5 +1,5 @@
-#include "NotificationCenter.h"
-#include "Style/LQStyle.h"
+#include "platform/NotificationCenter.h"
+#include "Common/Style/LQStyle.h"
 
 #include <QDBusConnection>
 #include <QDBusMessage>

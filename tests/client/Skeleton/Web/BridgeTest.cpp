@@ -1,8 +1,8 @@
 #include "PagesFixture.h"
 
-#include "Command/LQHybridCommand.h"
-#include "NotificationCenter.h"
-#include "Profile/WebProfile.h"
+#include "Bridge/Command/LQHybridCommand.h"
+#include "platform/NotificationCenter.h"
+#include "Skeleton/Web/Profile/WebProfile.h"
 
 void beforeApplication() {
     WebProfile::prepare();

@@ -1,8 +1,8 @@
 #include "PagesFixture.h"
 
-#include "ImageFolder.h"
-#include "Style/LQStyle.h"
-#include "SystemAppearance.h"
+#include "Shell/ImageFolder.h"
+#include "Common/Style/LQStyle.h"
+#include "platform/SystemAppearance.h"
 
 #include <QDir>
 #include <QImage>

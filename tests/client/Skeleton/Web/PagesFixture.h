@@ -1,15 +1,15 @@
 #pragma once
 
-#include "Command/LQCommandManager.h"
-#include "Configuration/VNSDKConfiguration.h"
+#include "Shell/Command/LQCommandManager.h"
+#include "Gateway/Configuration/VNSDKConfiguration.h"
 #include "DevelopmentService.h"
-#include "Environment/LQEnvironment.h"
+#include "Common/Environment/LQEnvironment.h"
 #include "Gateway.h"
-#include "LQPontelAdapter.h"
-#include "LQShell.h"
-#include "LQShellAdapter.h"
-#include "LQWebContainerFactory.h"
-#include "Neighbours.h"
+#include "Adapter/LQPontelAdapter.h"
+#include "Shell/LQShell.h"
+#include "Adapter/LQShellAdapter.h"
+#include "Skeleton/Web/LQWebContainerFactory.h"
+#include "Shell/Neighbours.h"
 
 #include <QDeadlineTimer>
 #include <QTimer>

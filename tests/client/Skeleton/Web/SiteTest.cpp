@@ -1,11 +1,11 @@
 #include "PagesFixture.h"
 
 #include "Catalogue.h"
-#include "HostedPages.h"
-#include "InterimPlayList.h"
-#include "InterimPlayer.h"
-#include "MainThread.h"
-#include "View/Section/LQTableView.h"
+#include "Shell/HostedPages.h"
+#include "Interim/InterimPlayList.h"
+#include "Interim/InterimPlayer.h"
+#include "platform/MainThread.h"
+#include "Common/View/Section/LQTableView.h"
 
 #include <QApplication>
 #include <QFileDialog>

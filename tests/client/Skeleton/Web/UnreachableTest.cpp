@@ -1,7 +1,7 @@
-#include "Container/UnreachablePageView.h"
+#include "Skeleton/Web/Container/UnreachablePageView.h"
 #include "PagesFixture.h"
-#include "View/Button/LQStyledButtons.h"
-#include "View/HUD/LQSpinner.h"
+#include "Common/View/Button/LQStyledButtons.h"
+#include "Common/View/HUD/LQSpinner.h"
 
 class Unreachable : public PagesFixture {};
 

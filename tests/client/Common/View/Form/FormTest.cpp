@@ -1,12 +1,12 @@
-#include "Style/LQAppearance.h"
-#include "View/Form/LQErrorTipsLabel.h"
-#include "View/Form/LQForm.h"
-#include "View/Form/LQFormUtils.h"
-#include "View/Form/LQInput.h"
-#include "View/Form/LQRadio.h"
-#include "View/Form/LQSubmitButton.h"
-#include "View/Form/LQTextView.h"
-#include "View/Menu/LQPopUpButton.h"
+#include "Common/Style/LQAppearance.h"
+#include "Common/View/Form/LQErrorTipsLabel.h"
+#include "Common/View/Form/LQForm.h"
+#include "Common/View/Form/LQFormUtils.h"
+#include "Common/View/Form/LQInput.h"
+#include "Common/View/Form/LQRadio.h"
+#include "Common/View/Form/LQSubmitButton.h"
+#include "Common/View/Form/LQTextView.h"
+#include "Common/View/Menu/LQPopUpButton.h"
 
 #include <QAccessible>
 #include <QTest>

@@ -1,10 +1,10 @@
-#include "UserDefaults.h"
-#include "View/Guide/LQGuidePopover.h"
-#include "View/Label/LQLabel.h"
-#include "View/Menu/LQPopUpButton.h"
-#include "View/Menu/LQSegmentedControl.h"
-#include "View/Menu/LQSystemMenuView.h"
-#include "View/Section/LQTableView.h"
+#include "platform/UserDefaults.h"
+#include "Common/View/Guide/LQGuidePopover.h"
+#include "Common/View/Label/LQLabel.h"
+#include "Common/View/Menu/LQPopUpButton.h"
+#include "Common/View/Menu/LQSegmentedControl.h"
+#include "Common/View/Menu/LQSystemMenuView.h"
+#include "Common/View/Section/LQTableView.h"
 
 #include <QPushButton>
 #include <QSignalSpy>

@@ -1,5 +1,5 @@
-#include "View/Button/LQButton.h"
-#include "View/Search/LQSearchField.h"
+#include "Common/View/Button/LQButton.h"
+#include "Common/View/Search/LQSearchField.h"
 
 #include <QTest>
 #include <gmock/gmock.h>

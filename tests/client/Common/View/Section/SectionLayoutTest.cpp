@@ -1,4 +1,4 @@
-#include "View/Section/SectionLayout.h"
+#include "Common/View/Section/SectionLayout.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,6 @@
-#include "View/Label/LQLabel.h"
-#include "View/Section/LQSectionHeaderView.h"
-#include "View/Section/LQTableView.h"
+#include "Common/View/Label/LQLabel.h"
+#include "Common/View/Section/LQSectionHeaderView.h"
+#include "Common/View/Section/LQTableView.h"
 
 #include <QAccessible>
 #include <QDropEvent>

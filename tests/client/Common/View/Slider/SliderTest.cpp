@@ -1,7 +1,7 @@
-#include "NotificationCenter.h"
-#include "View/Slider/LQProgressBar.h"
-#include "View/Slider/LQSlider.h"
-#include "View/Slider/LQSliderBar.h"
+#include "platform/NotificationCenter.h"
+#include "Common/View/Slider/LQProgressBar.h"
+#include "Common/View/Slider/LQSlider.h"
+#include "Common/View/Slider/LQSliderBar.h"
 
 #include <QAccessible>
 #include <QTest>
