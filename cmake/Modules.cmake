@@ -2,8 +2,13 @@
 #
 # One folder, one static library: it takes every source below the current
 # folder (or the given patterns) and may include only what its USES offer.
-# QT modules share one precompiled header, and name each other's headers from
-# the module: "Shell/LQShell.h", "platform/Paths.h".
+#
+# QT modules share one precompiled header and have their folder's name. They
+# name each other's headers from the module, "Shell/LQShell.h"; an include of a
+# module that isn't among the USES stops the build.
+set(room_roots ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/client ${CMAKE_SOURCE_DIR}/client/Foundation
+    ${CMAKE_SOURCE_DIR}/client/Features ${CMAKE_SOURCE_DIR}/client/Windows)
+
 function(pelora_module name)
   cmake_parse_arguments(arg "QT" "" "SOURCES;USES;PRIVATE_USES" ${ARGN})
   if(NOT arg_SOURCES)
@@ -13,13 +18,26 @@ function(pelora_module name)
   add_library(${name} STATIC ${sources})
   target_link_libraries(${name} PUBLIC ${arg_USES} PRIVATE ${arg_PRIVATE_USES})
   if(arg_QT)
-    target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/client)
+    cmake_path(GET CMAKE_CURRENT_SOURCE_DIR PARENT_PATH root)
+    target_include_directories(${name} PUBLIC ${root})
     target_link_libraries(${name} PUBLIC Qt6::Widgets)
     target_precompile_headers(${name} REUSE_FROM qt_headers)
+    check_includes(${name} "${sources}" ${arg_USES} ${arg_PRIVATE_USES})
   else()
     target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
     set_target_properties(${name} PROPERTIES AUTOMOC OFF)
   endif()
+endfunction()
+
+function(check_includes name sources)
+  set(stamp ${CMAKE_CURRENT_BINARY_DIR}/${name}-includes)
+  string(REPLACE ";" "," uses "${ARGN}")
+  string(REPLACE ";" "," roots "${room_roots}")
+  add_custom_command(OUTPUT ${stamp}
+    COMMAND ${CMAKE_COMMAND} -DMODULE=${name} -DUSES=${uses} -DFOLDER=${CMAKE_CURRENT_SOURCE_DIR} -DROOTS=${roots}
+            -DSTAMP=${stamp} -P ${CMAKE_SOURCE_DIR}/cmake/CheckIncludes.cmake
+    DEPENDS ${sources} CMakeLists.txt ${CMAKE_SOURCE_DIR}/cmake/CheckIncludes.cmake VERBATIM)
+  target_sources(${name} PRIVATE ${stamp})
 endfunction()
 
 # pelora_test(<name> [DESKTOP] [BYTES] [SOURCES file...] [USES target...])

@@ -30,7 +30,8 @@ public:
     ~NotificationCenter();
 
     // With a `sender`, only its notifications are delivered.
-    void addObserver(QObject* observer, const QString& name, Handler handler, const QObject* sender = nullptr);
+    void addObserver(QObject* observer, const QString& name, Handler handler,
+                     const QObject* sender = nullptr);
     void removeObserver(QObject* observer, const QString& name = {});
     void post(const QString& name, const QObject* sender = nullptr, const QVariantMap& userInfo = {});
 

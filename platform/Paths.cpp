@@ -26,7 +26,8 @@ QString caches() {
 }
 
 QString preferences() {
-    return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + u'/' + bundleIdentifier();
+    return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + u'/' +
+           bundleIdentifier();
 }
 
 QString music() {

@@ -1,7 +1,7 @@
 // What signed calls cost the main thread, one after the other and 1,000 at
 // once, against the development service on loopback.
-#include "Gateway/Configuration/VNSDKConfiguration.h"
 #include "Gateway.h"
+#include "Gateway/Configuration/VNSDKConfiguration.h"
 #include "Gateway/LQHTTPManager.h"
 
 #include <QElapsedTimer>

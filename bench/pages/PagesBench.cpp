@@ -1,14 +1,14 @@
 // pages-bench: how quickly hosted pages appear, answer and change places, in a
 // window of their own with the development service on loopback. Run it on a
 // desktop of its own: tests/support/desktop build/release/bench/pages/pages-bench
-#include "Gateway/Configuration/VNSDKConfiguration.h"
+#include "App/LQPontelAdapter.h"
+#include "App/LQShellAdapter.h"
+#include "Base/Environment/LQEnvironment.h"
 #include "DevelopmentService.h"
-#include "Common/Environment/LQEnvironment.h"
+#include "Gateway/Configuration/VNSDKConfiguration.h"
+#include "Pages/LQWebContainerFactory.h"
+#include "Pages/Profile/WebProfile.h"
 #include "Shell/HostedPages.h"
-#include "Adapter/LQPontelAdapter.h"
-#include "Adapter/LQShellAdapter.h"
-#include "Skeleton/Web/LQWebContainerFactory.h"
-#include "Skeleton/Web/Profile/WebProfile.h"
 
 #include <QApplication>
 #include <QDateTime>

@@ -1,13 +1,13 @@
 // How long a switch between light and dark holds a full window up, how long
 // messages stay, and what waiting costs the processor.
-#include "Common/Style/LQStyle.h"
+#include "Widgets/Base/LQView.h"
+#include "Widgets/Button/LQIconButton.h"
+#include "Widgets/Button/LQStyledButtons.h"
+#include "Widgets/HUD/LQProgressHUD.h"
+#include "Widgets/HUD/LQToast.h"
+#include "Widgets/Label/LQStyledLabels.h"
+#include "Widgets/Style/LQStyle.h"
 #include "platform/SystemAppearance.h"
-#include "Common/View/Base/LQView.h"
-#include "Common/View/Button/LQIconButton.h"
-#include "Common/View/Button/LQStyledButtons.h"
-#include "Common/View/HUD/LQProgressHUD.h"
-#include "Common/View/HUD/LQToast.h"
-#include "Common/View/Label/LQStyledLabels.h"
 
 #include <QApplication>
 #include <QElapsedTimer>

@@ -1,10 +1,10 @@
 // table-bench [ROWS]: how long a list takes to open and to scroll by a frame,
 // and how often that allocates. Run it on a desktop of its own:
 // tests/support/desktop build/release/bench/table/table-bench
-#include "Common/Style/LQStyle.h"
-#include "Common/View/Label/LQLabel.h"
-#include "Common/View/Section/LQSectionHeaderView.h"
-#include "Common/View/Section/LQTableView.h"
+#include "Widgets/Label/LQLabel.h"
+#include "Widgets/Section/LQSectionHeaderView.h"
+#include "Widgets/Section/LQTableView.h"
+#include "Widgets/Style/LQStyle.h"
 
 #include <QApplication>
 #include <QListView>

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "Skeleton/Window/LQMainWindow.h"
+#include "Main/Window/LQMainWindow.h"
 #include "MainMenu.h"
 #include "MiniMode.h"
 #include "RemoteCommands.h"
-#include "Update/UpdateChecker.h"
+#include "SettingsPage/UpdateChecker.h"
 
 class LQMainContainerVC;
 class LQMenuVC;

@@ -1,10 +1,10 @@
 #include "LQTouchBarMaker.h"
 
-#include "Skeleton/NavigationView/LQNavigationVC.h"
-#include "Shell/Neighbours.h"
-#include "platform/NotificationCenter.h"
+#include "Main/NavigationBar/LQNavigationVC.h"
 #include "PlayerActions.h"
-#include "Common/View/Button/LQIconButton.h"
+#include "Shell/Neighbours.h"
+#include "Widgets/Button/LQIconButton.h"
+#include "platform/NotificationCenter.h"
 
 #include <QHBoxLayout>
 

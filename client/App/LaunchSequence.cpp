@@ -1,18 +1,18 @@
 #include "AppDelegate.h"
 
+#include "Base/Core/LQLogFactory.h"
+#include "Base/Environment/LQServiceSettings.h"
 #include "Bridge/Command/LQApiCommand.h"
-#include "Common/Core/LQLogFactory.h"
-#include "Gateway/CrashReport/LQCrashReport.h"
-#include "Common/Environment/LQServiceSettings.h"
-#include "Adapter/LQCommonAdapter.h"
-#include "Adapter/LQPontelAdapter.h"
 #include "Gateway/LQReachabilityManager.h"
-#include "Adapter/LQShellAdapter.h"
-#include "platform/MainThread.h"
+#include "LQCommonAdapter.h"
+#include "LQPontelAdapter.h"
+#include "LQShellAdapter.h"
+#include "Pages/Profile/WebProfile.h"
 #include "Shell/Neighbours.h"
-#include "Skeleton/Web/Profile/WebProfile.h"
-#include "Gateway/Statistics/LQStatistics.h"
+#include "Statistics/CrashReport/LQCrashReport.h"
+#include "Statistics/LQStatistics.h"
 #include "UsagePing.h"
+#include "platform/MainThread.h"
 
 using namespace std::chrono_literals;
 

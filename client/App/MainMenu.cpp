@@ -1,6 +1,6 @@
 #include "MainMenu.h"
 
-#include "Common/View/Menu/LQSystemMenuView.h"
+#include "Widgets/Menu/LQSystemMenuView.h"
 
 #include <QShortcut>
 

@@ -1,11 +1,11 @@
 #include "PlayBarBinding.h"
 
+#include "PlayerActions.h"
+#include "PlayerViews/PlayBar.h"
+#include "RemoteCommands.h"
 #include "Shell/LQShell.h"
 #include "Shell/Neighbours.h"
 #include "platform/NotificationCenter.h"
-#include "Skeleton/PlayBar/PlayBar.h"
-#include "PlayerActions.h"
-#include "RemoteCommands.h"
 
 namespace {
 

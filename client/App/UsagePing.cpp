@@ -1,9 +1,9 @@
 #include "UsagePing.h"
 
-#include "Common/Environment/LQEnvironment.h"
-#include "Common/Environment/LQServiceSettings.h"
+#include "Base/Environment/LQEnvironment.h"
+#include "Base/Environment/LQServiceSettings.h"
+#include "Base/Utils/LQURLUtils.h"
 #include "Shell/Neighbours.h"
-#include "Common/Utils/LQURLUtils.h"
 
 #include <QCoreApplication>
 #include <QNetworkAccessManager>

@@ -1,16 +1,16 @@
 #include "App/AppDelegate.h"
-#include "platform/ApplicationLifecycle.h"
-#include "Storage/LQConfigService.h"
-#include "Skeleton/MenuView/LQMenuItemCell.h"
-#include "Skeleton/Web/LQWebContainerFactory.h"
 #include "App/MiniMode.h"
-#include "Storage/Module/UVFSCacheManager.h"
-#include "Shell/Neighbours.h"
-#include "platform/NotificationCenter.h"
 #include "App/PlayerActions.h"
-#include "Skeleton/Web/Profile/WebProfile.h"
 #include "App/RemoteCommands.h"
-#include "Common/View/Slider/LQSlider.h"
+#include "Main/Sidebar/LQMenuItemCell.h"
+#include "Pages/LQWebContainerFactory.h"
+#include "Pages/Profile/WebProfile.h"
+#include "Shell/Neighbours.h"
+#include "Storage/LQConfigService.h"
+#include "Storage/Module/UVFSCacheManager.h"
+#include "Widgets/Slider/LQSlider.h"
+#include "platform/ApplicationLifecycle.h"
+#include "platform/NotificationCenter.h"
 
 #include <QAbstractButton>
 #include <QDir>
@@ -115,9 +115,9 @@ struct ApplicationTest : Test {
 TEST_F(ApplicationTest, StartsItsModulesInTheirOrder) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
-    EXPECT_EQ(journalOfTest,
-              QStringList({"offline pages", "commands", "settings", "clicks", "database", "local music", "migration",
-                           "sign-in", "player", "tray", "sound devices"})); // downloads: with the event loop
+    EXPECT_EQ(journalOfTest, QStringList({"offline pages", "commands", "settings", "clicks", "database",
+                                          "local music", "migration", "sign-in", "player", "tray",
+                                          "sound devices"})); // downloads: with the event loop
     EXPECT_TRUE(app.window().isVisible());
 }
 

@@ -1,5 +1,5 @@
-#include "Skeleton/NavigationView/LQNavigationVC.h"
 #include "App/LQTouchBarMaker.h"
+#include "Main/NavigationBar/LQNavigationVC.h"
 
 #include <QAbstractButton>
 #include <QLineEdit>

@@ -36,10 +36,11 @@ Q_DECLARE_METATYPE(Song)
 
 TEST(Archive, GivesBackWhatItTook) {
     registerSong();
-    const QVariantMap value{{QStringLiteral("song"), QVariant::fromValue(Song{QStringLiteral("伞骨第七根"), 226})},
-                            {QStringLiteral("list"), QVariantList{1, -2.5, true, QStringLiteral("x"),
-                                                                  QByteArray("\0y", 2), QVariant()}},
-                            {QStringLiteral("when"), QDateTime::fromSecsSinceEpoch(1500000000, Qt::UTC)}};
+    const QVariantMap value{
+        {QStringLiteral("song"), QVariant::fromValue(Song{QStringLiteral("伞骨第七根"), 226})},
+        {QStringLiteral("list"),
+         QVariantList{1, -2.5, true, QStringLiteral("x"), QByteArray("\0y", 2), QVariant()}},
+        {QStringLiteral("when"), QDateTime::fromSecsSinceEpoch(1500000000, Qt::UTC)}};
     const auto decoded = archive::decode(archive::encode(value));
     ASSERT_TRUE(decoded);
     const auto map = decoded->toMap();

@@ -1,8 +1,8 @@
 #include "GalleryPage.h"
-#include "Common/Style/LQStyle.h"
-#include "Common/Utils/LQImageUtils.h"
-#include "Common/View/Alert/LQAlertView.h"
-#include "Common/View/Label/LQStyledLabels.h"
+#include "Widgets/Alert/LQAlertView.h"
+#include "Widgets/Image/LQImageUtils.h"
+#include "Widgets/Label/LQStyledLabels.h"
+#include "Widgets/Style/LQStyle.h"
 
 namespace {
 

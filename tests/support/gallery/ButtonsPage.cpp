@@ -1,8 +1,8 @@
 #include "GalleryPage.h"
-#include "Common/Utils/LQImageUtils.h"
-#include "Common/View/Button/LQIconButton.h"
-#include "Common/View/Button/LQStyledButtons.h"
-#include "Common/View/Window/LQWindowControlView.h"
+#include "Widgets/Button/LQIconButton.h"
+#include "Widgets/Button/LQStyledButtons.h"
+#include "Widgets/Image/LQImageUtils.h"
+#include "Widgets/Window/LQWindowControlView.h"
 
 namespace {
 

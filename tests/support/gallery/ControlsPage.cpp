@@ -1,14 +1,14 @@
 #include "GalleryPage.h"
 
-#include "Common/View/Base/LQView.h"
-#include "Common/View/Label/LQLabel.h"
-#include "Common/View/Menu/LQPopUpButton.h"
-#include "Common/View/Menu/LQSegmentedControl.h"
-#include "Common/View/Search/LQSearchField.h"
-#include "Common/View/Slider/LQProgressBar.h"
-#include "Common/View/Slider/LQSlider.h"
-#include "Common/View/Slider/LQSliderBar.h"
-#include "Common/View/Text/LQTextField.h"
+#include "Widgets/Base/LQView.h"
+#include "Widgets/Label/LQLabel.h"
+#include "Widgets/Menu/LQPopUpButton.h"
+#include "Widgets/Menu/LQSegmentedControl.h"
+#include "Widgets/Search/LQSearchField.h"
+#include "Widgets/Slider/LQProgressBar.h"
+#include "Widgets/Slider/LQSlider.h"
+#include "Widgets/Slider/LQSliderBar.h"
+#include "Widgets/Text/LQTextField.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 #include "GalleryPage.h"
 
-#include "Common/Style/LQStyle.h"
-#include "Common/View/Form/LQErrorTipsLabel.h"
-#include "Common/View/Form/LQForm.h"
-#include "Common/View/Form/LQInput.h"
-#include "Common/View/Form/LQRadio.h"
-#include "Common/View/Form/LQSubmitButton.h"
-#include "Common/View/Form/LQTextView.h"
-#include "Common/View/Menu/LQPopUpButton.h"
+#include "Widgets/Form/LQErrorTipsLabel.h"
+#include "Widgets/Form/LQForm.h"
+#include "Widgets/Form/LQInput.h"
+#include "Widgets/Form/LQRadio.h"
+#include "Widgets/Form/LQSubmitButton.h"
+#include "Widgets/Form/LQTextView.h"
+#include "Widgets/Menu/LQPopUpButton.h"
+#include "Widgets/Style/LQStyle.h"
 
 #include <QHBoxLayout>
 

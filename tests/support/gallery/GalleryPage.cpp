@@ -1,7 +1,7 @@
 #include "GalleryPage.h"
 
-#include "Common/View/Base/LQView.h"
-#include "Common/View/Label/LQStyledLabels.h"
+#include "Widgets/Base/LQView.h"
+#include "Widgets/Label/LQStyledLabels.h"
 
 #include <QHBoxLayout>
 

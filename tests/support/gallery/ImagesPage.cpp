@@ -1,9 +1,9 @@
 #include "GalleryPage.h"
-#include "Common/Style/LQStyle.h"
-#include "Common/Utils/LQImageUtils.h"
-#include "Common/View/Base/LQBlurView.h"
-#include "Common/View/HUD/LQSpinner.h"
-#include "Common/View/Image/LQImageView.h"
+#include "Widgets/Base/LQBlurView.h"
+#include "Widgets/HUD/LQSpinner.h"
+#include "Widgets/Image/LQImageUtils.h"
+#include "Widgets/Image/LQImageView.h"
+#include "Widgets/Style/LQStyle.h"
 
 #include <QPainter>
 

@@ -1,6 +1,6 @@
 #include "GalleryPage.h"
-#include "Common/Style/LQStyle.h"
-#include "Common/View/Label/LQStyledLabels.h"
+#include "Widgets/Label/LQStyledLabels.h"
+#include "Widgets/Style/LQStyle.h"
 
 namespace {
 

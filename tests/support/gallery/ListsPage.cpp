@@ -1,12 +1,12 @@
 #include "GalleryPage.h"
 
-#include "Common/Style/LQStyle.h"
-#include "Common/Utils/LQImageUtils.h"
-#include "Common/View/Button/LQIconButton.h"
-#include "Common/View/Image/LQImageView.h"
-#include "Common/View/Label/LQStyledLabels.h"
-#include "Common/View/Section/LQSectionHeaderView.h"
-#include "Common/View/Section/LQTableView.h"
+#include "Widgets/Button/LQIconButton.h"
+#include "Widgets/Image/LQImageUtils.h"
+#include "Widgets/Image/LQImageView.h"
+#include "Widgets/Label/LQStyledLabels.h"
+#include "Widgets/Section/LQSectionHeaderView.h"
+#include "Widgets/Section/LQTableView.h"
+#include "Widgets/Style/LQStyle.h"
 
 #include <QTimer>
 

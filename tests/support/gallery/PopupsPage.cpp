@@ -1,10 +1,10 @@
 #include "GalleryPage.h"
 
-#include "Common/View/Base/LQView.h"
-#include "Common/View/Button/LQStyledButtons.h"
-#include "Common/View/Guide/LQGuidePopover.h"
-#include "Common/View/Label/LQStyledLabels.h"
-#include "Common/View/Menu/LQSystemMenuView.h"
+#include "Widgets/Base/LQView.h"
+#include "Widgets/Button/LQStyledButtons.h"
+#include "Widgets/Guide/LQGuidePopover.h"
+#include "Widgets/Label/LQStyledLabels.h"
+#include "Widgets/Menu/LQSystemMenuView.h"
 
 #include <QCoreApplication>
 #include <QPainter>

@@ -1,7 +1,7 @@
 #include "GalleryPage.h"
+#include "Widgets/Style/LQStyle.h"
+#include "Widgets/Style/LQStyleAdapter.h"
 #include "platform/NotificationCenter.h"
-#include "Common/Style/LQStyle.h"
-#include "Common/Style/LQStyleAdapter.h"
 #include "platform/SystemAppearance.h"
 
 #include <QApplication>

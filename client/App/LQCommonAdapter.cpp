@@ -1,0 +1,53 @@
+#include "LQCommonAdapter.h"
+
+#include "Base/Environment/LQEnvironment.h"
+#include "Gateway/LQHTTPManager.h"
+#include "Shell/LQShell.h"
+#include "Statistics/LQStatistics.h"
+#include "Storage/LQConfigService.h"
+#include "Widgets/Href/LQCommon.h"
+#include "Widgets/Style/LQStyle.h"
+#include "Widgets/Style/LQStyleAdapter.h"
+#include "Widgets/Window/LQWindowControlView.h"
+#include "platform/NotificationCenter.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+constexpr quint64 closesWindow = 1;
+
+quint64 gatewayEnvironment(quint64 type) {
+    switch (type) {
+    case LQEnvironment::Test:
+        return 0;
+    case LQEnvironment::PreRelease:
+        return 1;
+    default:
+        return 2;
+    }
+}
+
+void styleDidChange(const platform::Notification&) {
+    LQStyleAdapter::updateStyle();
+    LQTrackLog(QStringLiteral("appearance"),
+               {{QStringLiteral("style"),
+                 LQStyle::currentStyle()->isNight ? QStringLiteral("dark") : QStringLiteral("light")}});
+}
+
+} // namespace
+
+void LQCommonAdapter::setUp() {
+    LQCommon::registerHrefClickHandler(
+        [](QObject*, const QString& href) { LQShell::sharedInstance().exec(href); });
+    LQEnvironment::registerEnvironmentChangeHandler(
+        [](quint64 type) { LQHTTPManager::manager().setEnvironmentType(gatewayEnvironment(type)); });
+    LQEnvironment::environment().setEnvironmentType(LQEnvironment::Production);
+    platform::NotificationCenter::defaultCenter().addObserver(qApp, LQStyleDidChangeNotification,
+                                                              styleDidChange);
+    LQWindowControlView::registerCloseFeature([] {
+        const QVariant setting = LQConfigService::configForKey(QStringLiteral("closeFeature"));
+        return setting.isValid() ? setting.toULongLong() : closesWindow;
+    });
+    LQStyle::currentStyle(); // its first use announces it
+}

@@ -1,7 +1,0 @@
-#include "LQSubmitButton.h"
-
-#include "Common/Style/LQStyle.h"
-
-LQSubmitButton::LQSubmitButton(const QString& title, QWidget* parent) : LQPrimaryButton(title, parent) {
-    setFont(LQStyle::currentStyle()->F16);
-}

@@ -1,0 +1,81 @@
+#include "LQHybridCommand.h"
+
+#include "Base/Core/LQLogFactory.h"
+#include "Bridge/WebView/PontelWebView.h"
+#include "PageJson.h"
+#include "platform/MainThread.h"
+
+#include <QHash>
+#include <QPointer>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QHash<QString, QPointer<PontelWebView>>& webViews() {
+    static QHash<QString, QPointer<PontelWebView>> views;
+    return views;
+}
+
+} // namespace
+
+LQBaseHybridCommand::Reply::Reply(const PontelWebView& view, QVariantMap header)
+    : m_view(view.uuid()), m_header(std::move(header)) {}
+
+void LQBaseHybridCommand::Reply::responseSuccess(const QVariant& body) const {
+    QVariantMap header = m_header;
+    header[u"code"_s] = 200;
+    send(u"_handleSuccessMessageFromNative"_s, header, body);
+}
+
+void LQBaseHybridCommand::Reply::responseFail(const QVariant& body) const {
+    QVariantMap header = m_header;
+    if (!header.value(u"code"_s).canConvert<int>() || header[u"code"_s].typeId() == QMetaType::QString)
+        header[u"code"_s] = 500;
+    send(u"_handleErrorMessageFromNative"_s, header, body);
+}
+
+void LQBaseHybridCommand::Reply::send(const QString& function, const QVariantMap& header,
+                                      const QVariant& body) const {
+    const QString script = u"window.LqHybrid."_s + function + u'(' +
+                           PageJson::compact(header).value_or(u"{}"_s) + u',' +
+                           PageJson::compact(body).value_or(u"{}"_s) + u')';
+    LQLog(u"Pontel"_s, u"Hybrid Command Callback: "_s + script);
+    platform::runOnMainThread([view = m_view, script] {
+        if (PontelWebView* const sender = LQHybridCommandExecutor::lookupWebView(view))
+            sender->evaluateJavaScript(script);
+    });
+}
+
+LQBaseHybridCommand::Reply LQBaseHybridCommand::numberedReply(const PontelWebView& view,
+                                                              const QVariantMap& param) {
+    return {view, {{u"ticket"_s, param.value(u"ticket"_s).toLongLong()}}};
+}
+
+void LQTicketHybridCommand::exec(PontelWebView& view, const QVariantMap& param) {
+    const QVariant ticket = param.value(u"ticket"_s);
+    if (!ticket.isValid())
+        return Reply(view, {}).responseFail(QVariantMap{{u"error"_s, u"Required ticket!"_s}});
+    const Reply reply(view, {{u"ticket"_s, ticket}});
+    invoke(
+        param, [reply](const QVariant& body) { reply.responseSuccess(body); },
+        [reply](const QVariant& body) { reply.responseFail(body); });
+}
+
+bool LQHybridCommandExecutor::conformsToCommand(const LQCommand& provider) const {
+    return dynamic_cast<const LQHybridCommand*>(&provider);
+}
+
+void LQHybridCommandExecutor::exec(LQCommand& provider, const QVariantMap& param) {
+    if (PontelWebView* const view = lookupWebView(param.value(u"_webViewId"_s).toString()))
+        static_cast<LQHybridCommand&>(provider).exec(*view, param);
+}
+
+void LQHybridCommandExecutor::registerWebView(PontelWebView& view) {
+    webViews().removeIf([](const auto& entry) { return entry.value().isNull(); });
+    webViews().insert(view.uuid(), &view);
+}
+
+PontelWebView* LQHybridCommandExecutor::lookupWebView(const QString& uuid) {
+    return webViews().value(uuid);
+}

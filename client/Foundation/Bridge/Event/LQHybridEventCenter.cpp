@@ -1,0 +1,88 @@
+#include "LQHybridEventCenter.h"
+
+#include "Base/Core/LQLogFactory.h"
+#include "Bridge/Command/LQHybridCommand.h"
+#include "Bridge/Command/PageJson.h"
+#include "Bridge/WebView/PontelWebView.h"
+#include "platform/MainThread.h"
+
+#include <ranges>
+
+using namespace Qt::StringLiterals;
+
+QVariantMap LQBaseEventBridge::payload(const QVariantMap& userInfo) const {
+    QVariantMap payload{{u"event"_s, m_hybridEventName}};
+    payload.insert(userInfo);
+    return payload;
+}
+
+LQHybridEventCenter& LQHybridEventCenter::sharedInstance() {
+    static LQHybridEventCenter center;
+    return center;
+}
+
+void LQHybridEventCenter::registerEventBridge(std::unique_ptr<LQBaseEventBridge> bridge) {
+    m_bridges.push_back(std::move(bridge));
+}
+
+QString LQHybridEventCenter::notificationOf(const QString& eventName) const {
+    for (const auto& bridge : m_bridges | std::views::reverse) {
+        if (bridge->hybridEventName() == eventName)
+            return bridge->bridgeEventName();
+    }
+    return eventName;
+}
+
+void LQHybridEventCenter::subscribe(const QString& eventName, const PontelWebView& view) {
+    const QString notification = notificationOf(eventName);
+    if (notification.isEmpty())
+        return;
+    if (!m_subscribers.contains(notification)) {
+        platform::NotificationCenter::defaultCenter().addObserver(
+            this, notification, [this](const platform::Notification& posted) {
+                if (platform::isMainThread())
+                    notify(posted);
+                else
+                    platform::runOnMainThread([this, posted] { notify(posted); });
+            });
+    }
+    m_subscribers[notification].insert(view.uuid());
+}
+
+void LQHybridEventCenter::unsubscribe(const QString& eventName, const PontelWebView& view) {
+    unsubscribeFrom(notificationOf(eventName), view.uuid());
+}
+
+void LQHybridEventCenter::unsubscribeAll(const QString& webViewId) {
+    for (const QString& notification : m_subscribers.keys())
+        unsubscribeFrom(notification, webViewId);
+}
+
+void LQHybridEventCenter::unsubscribeFrom(const QString& notification, const QString& webViewId) {
+    const auto subscribers = m_subscribers.find(notification);
+    if (subscribers == m_subscribers.end())
+        return;
+    subscribers->remove(webViewId);
+    if (subscribers->isEmpty()) {
+        m_subscribers.erase(subscribers);
+        platform::NotificationCenter::defaultCenter().removeObserver(this, notification);
+    }
+}
+
+void LQHybridEventCenter::notify(const platform::Notification& notification) {
+    const LQBaseEventBridge* bridge = nullptr;
+    for (const auto& candidate : m_bridges) {
+        if (candidate->bridgeEventName() == notification.name)
+            bridge = candidate.get();
+    }
+    const QString name = bridge ? bridge->hybridEventName() : notification.name;
+    const QVariantMap payload = bridge ? bridge->payload(notification.userInfo) : notification.userInfo;
+    const QString script =
+        u"LqHybrid.fireEvent(%1,%2)"_s.arg(PageJson::literal(name), PageJson::lenient(payload));
+    LQLog(u"Pontel"_s, u"Hybrid Event Callback: "_s + script);
+    const QSet<QString> subscribers = m_subscribers.value(notification.name);
+    for (const QString& webViewId : subscribers) {
+        if (PontelWebView* const view = LQHybridCommandExecutor::lookupWebView(webViewId))
+            view->evaluateJavaScript(script);
+    }
+}

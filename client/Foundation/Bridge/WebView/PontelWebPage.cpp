@@ -1,0 +1,124 @@
+#include "PontelWebPage.h"
+
+#include "Base/Core/LQLogFactory.h"
+#include "Shell/Command/LQCommandManager.h"
+#include "Shell/LQCommandURL.h"
+#include "platform/MainThread.h"
+
+#include <QFile>
+#include <QFileDialog>
+#include <QStandardPaths>
+#include <QUuid>
+#include <QWebEngineNewWindowRequest>
+#include <QWebEngineProfile>
+#include <QWebEngineScript>
+#include <QWebEngineScriptCollection>
+#include <QWebEngineSettings>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString pageScript() {
+    static const QString text = [] {
+        QFile file(u":/bridge/PageScript.js"_s);
+        return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+    }();
+    return text;
+}
+
+// Nobody else can announce a document with it.
+const QString& documentMark() {
+    static const QString mark = QUuid::createUuid().toString();
+    return mark;
+}
+
+QWebEngineScript atCreation(const QString& name, const QString& source, QWebEngineScript::ScriptWorldId world,
+                            bool everyFrame) {
+    QWebEngineScript script;
+    script.setName(name); // scripts without one replace each other
+    script.setSourceCode(source);
+    script.setInjectionPoint(QWebEngineScript::DocumentCreation);
+    script.setWorldId(world);
+    script.setRunsOnSubFrames(everyFrame);
+    return script;
+}
+
+// QUrl writes hosts in small letters; commands are registered with capitals.
+QString withRegisteredCase(const QUrl& url) {
+    const QString text = QString::fromLatin1(url.toEncoded());
+    const auto command = LQCommandURL::parse(text);
+    const LQCommandEntity* const known =
+        command ? LQCommandManager::sharedInstance().lookup(command->alias) : nullptr;
+    if (!known)
+        return text;
+    for (const QString& alias : known->aliases) {
+        if (alias.compare(command->alias, Qt::CaseInsensitive) == 0)
+            return alias + text.mid(alias.size());
+    }
+    return text;
+}
+
+} // namespace
+
+PontelWebPage::PontelWebPage(QWebEngineProfile& profile) : QWebEnginePage(&profile) {
+    // Commands reach acceptNavigationRequest() only as long as their schemes
+    // are unknown to the engine.
+    settings()->setUnknownUrlSchemePolicy(QWebEngineSettings::AllowAllUnknownUrlSchemes);
+    connect(this, &QWebEnginePage::newWindowRequested, this,
+            [this](const QWebEngineNewWindowRequest& request) { openInPlace(request.requestedUrl()); });
+}
+
+void PontelWebPage::installScripts(QWebEngineProfile& profile) {
+    QWebEngineScriptCollection& scripts = *profile.scripts();
+    scripts.insert(atCreation(u"pontel.page"_s, pageScript(), QWebEngineScript::MainWorld, true));
+    // Whose document it is decides what it may do, so this runs out of the page's reach.
+    scripts.insert(atCreation(u"pontel.document"_s,
+                              u"console.log('%1' + location.href)"_s.arg(documentMark()),
+                              QWebEngineScript::ApplicationWorld, false));
+}
+
+void PontelWebPage::setDocument(const QByteArray& html, const QUrl& url) {
+    m_settingDocument = true;
+    setContent(html, u"text/html;charset=UTF-8"_s, url);
+}
+
+bool PontelWebPage::acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) {
+    if (isMainFrame && url.scheme() == "data"_L1)
+        return std::exchange(m_settingDocument, false) || type == NavigationTypeReload;
+    if (!shouldStartLoad)
+        return false;
+    const bool isWeb = url.scheme() == "http"_L1 || url.scheme() == "https"_L1;
+    const bool load = shouldStartLoad({isWeb ? QString::fromLatin1(url.toEncoded()) : withRegisteredCase(url),
+                                       isMainFrame, type == NavigationTypeReload});
+    return load && isWeb;
+}
+
+// There are no second windows: what wants one is asked about like a link.
+void PontelWebPage::openInPlace(const QUrl& url) {
+    if (acceptNavigationRequest(url, NavigationTypeLinkClicked, true))
+        load(url);
+}
+
+void PontelWebPage::javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString& message, int line,
+                                             const QString& source) {
+    static const QString navigate = u"pontel:navigate:"_s;
+    if (message.startsWith(documentMark()))
+        m_documentUrl = QUrl(message.mid(documentMark().size()));
+    else if (message.startsWith(navigate) && shouldStartLoad)
+        shouldStartLoad({message.mid(navigate.size())});
+    else if (message == "pontel:style:"_L1)
+        emit styleRequested();
+    else
+        LQLog(u"Pontel"_s, u"%1:%2: %3"_s.arg(source, QString::number(line), message));
+}
+
+void PontelWebPage::javaScriptAlert(const QUrl&, const QString& message) {
+    LQLog(u"Default"_s, u"== web: %1"_s.arg(message));
+}
+
+QStringList PontelWebPage::chooseFiles(FileSelectionMode, const QStringList&, const QStringList&) {
+    const QString file =
+        QFileDialog::getOpenFileName(QApplication::activeWindow(), {}, {}, u"*.jpeg *.jpg *.png *.gif"_s);
+    return file.isEmpty() ? QStringList() : QStringList{file};
+}

@@ -1,0 +1,74 @@
+#include "ShellCommands.h"
+
+#include "Base/Environment/LQEnvironment.h"
+#include "Base/Utils/LQURLUtils.h"
+#include "Shell/Neighbours.h"
+#include "Statistics/LQStatistics.h"
+#include "Widgets/HUD/LQToast.h"
+
+#include <QDesktopServices>
+#include <QInputDialog>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void track(bool on) {
+    LQStatistics::setRealtimeTracking(on);
+    LQToast::show(on ? u"实时日志上报已开启"_s : u"实时日志上报已关闭"_s);
+    if (on)
+        QDesktopServices::openUrl(LQStatistics::debugVerificationURL());
+}
+
+void showEnvironment() {
+    switch (LQEnvironment::environment().type()) {
+    case LQEnvironment::Local:
+    case LQEnvironment::Test:
+        return LQToast::show(u"当前为调试环境"_s);
+    case LQEnvironment::PreRelease:
+        return LQToast::show(u"当前为预发环境"_s);
+    default:
+        return LQToast::show(u"当前为线上环境"_s);
+    }
+}
+
+LQFunctionRouteCommand::Operation setEnvironment(LQEnvironment::Type type) {
+    return [type](const QVariantMap&) {
+        LQEnvironment::environment().setEnvironmentType(type);
+        showEnvironment();
+    };
+}
+
+// Checks once for an update at another address than the usual one.
+void setUpgradeUrl() {
+    static QString lastUpgradeUrl;
+    QInputDialog dialog;
+    dialog.setLabelText(u"输入更新地址"_s);
+    dialog.setTextValue(lastUpgradeUrl);
+    dialog.setOkButtonText(u"检查更新"_s);
+    dialog.setCancelButtonText(u"取消"_s);
+    if (dialog.exec() != QDialog::Accepted || dialog.textValue().isEmpty())
+        return;
+    const QUrl url = LQURLUtils::URLWithUnicodeString(dialog.textValue());
+    if (!url.scheme().startsWith("http"_L1) || !url.path().endsWith(".xml"_L1))
+        return LQToast::show(u"地址格式错误"_s);
+    lastUpgradeUrl = dialog.textValue();
+    LQEnvironment::environment().setUpgradeFeedsUrl(lastUpgradeUrl);
+    Neighbours::all().mainWindow->checkForUpdate();
+    LQEnvironment::environment().setUpgradeFeedsUrl({});
+}
+
+} // namespace
+
+LQDebuggingCommand::LQDebuggingCommand()
+    : LQFunctionRouteCommand({
+          {u"track/on"_s, [](const QVariantMap&) { track(true); }},
+          {u"track/off"_s, [](const QVariantMap&) { track(false); }},
+          {u"env/show"_s, [](const QVariantMap&) { showEnvironment(); }},
+          {u"env/debug"_s, setEnvironment(LQEnvironment::Test)},
+          {u"env/preview"_s, setEnvironment(LQEnvironment::PreRelease)},
+          {u"env/release"_s, setEnvironment(LQEnvironment::Production)},
+          {u"update/url"_s,
+           [](const QVariantMap&) { LQToast::show(LQEnvironment::environment().upgradeFeedsUrl()); }},
+          {u"update/seturl"_s, [](const QVariantMap&) { setUpgradeUrl(); }},
+      }) {}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "ZKAnalytics.h"
+#include "platform/SerialQueue.h"
+
+// Keeps the latest events, one JSON object a line. A full file becomes the
+// older one and a new one begins, so the two never hold more than twice the limit.
+class EventFile : public ZKAnalyticsSink {
+public:
+    explicit EventFile(const QString& path, qint64 limit = 1 << 20);
+    void take(const QVariantMap& event) override;
+
+private:
+    void write(const QVariantMap& event) const;
+
+    const QString m_path;
+    const qint64 m_limit;
+    platform::SerialQueue m_queue{QStringLiteral("statistics")};
+};

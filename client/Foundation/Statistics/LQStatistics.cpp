@@ -1,0 +1,103 @@
+#include "LQStatistics.h"
+
+#include "Base/Environment/LQEnvironment.h"
+#include "Base/Environment/LQServiceSettings.h"
+#include "EventFile.h"
+#include "platform/ApplicationLifecycle.h"
+#include "platform/MainThread.h"
+#include "platform/Paths.h"
+
+#include <QAbstractButton>
+#include <QCoreApplication>
+
+namespace {
+
+struct State {
+    QString currentPage;
+    QVariantMap nextPageParams;
+};
+
+State& state() {
+    static State state;
+    return state;
+}
+
+QString pageOrCurrent(const QString& page) {
+    return page.isNull() ? state().currentPage : page;
+}
+
+} // namespace
+
+void LQStatistics::setup() {
+    using platform::ApplicationLifecycle;
+    ZKAnalytics::getInstance().setSink(std::make_shared<EventFile>(
+        platform::paths::clientApplicationSupport() + QStringLiteral("/statistics.jsonl")));
+    ApplicationLifecycle& application = ApplicationLifecycle::instance();
+    QObject::connect(&application, &ApplicationLifecycle::didBecomeActive, &application, [] {
+        ZKAnalytics::getInstance().sendControlHit(QStringLiteral("Page_Jxhomerecommend"),
+                                                  QStringLiteral("App-active"), {});
+    });
+    commitEvent(QStringLiteral("AppLaunch"));
+}
+
+void LQStatistics::commitEvent(const QString& event, const QVariantMap& params) {
+    ZKAnalytics::getInstance().sendCustomHit(event, params);
+}
+
+void LQStatistics::sendClickEvent(const QString& control, const QString& page, const QVariantMap& params) {
+    if (control.isEmpty())
+        return;
+    const QString name = QString(control).replace(u'.', u'_');
+    ZKAnalytics::getInstance().sendControlHit(QStringLiteral("Page_Jx") + pageOrCurrent(page),
+                                              QStringLiteral("Button-") + name, params);
+}
+
+void LQStatistics::markNextPageShowFromControl(const QString& control, const QString& page) {
+    state().nextPageParams = {
+        {QStringLiteral("trk-url"), u"k5gdl.%1.%2"_qs.arg(pageOrCurrent(page), control)}};
+    platform::runOnMainThreadAfter(std::chrono::milliseconds(500), qApp, [] { takeNextPageParams(); });
+}
+
+QVariantMap LQStatistics::takeNextPageParams() {
+    return std::exchange(state().nextPageParams, {});
+}
+
+QString LQStatistics::currentPageName() {
+    return state().currentPage;
+}
+
+void LQStatistics::setCurrentPageName(const QString& page) {
+    state().currentPage = page;
+}
+
+void LQStatistics::updateUser(const QString& nick, const QString& userId) {
+    ZKAnalytics::getInstance().updateUserAccount(nick, userId);
+}
+
+void LQStatistics::setRealtimeTracking(bool on) {
+    ZKAnalytics::getInstance().setRealTimeDebug(on);
+}
+
+QUrl LQStatistics::debugVerificationURL() {
+    return QUrl(u"http://%1/validate/verify?debugKey=%2"_qs.arg(LQServiceSettings::statisticsHost,
+                                                                LQEnvironment::environment().zkdid()));
+}
+
+void LQTrackLog(const QString& event, const QVariantMap& params) {
+    LQStatistics::commitEvent(event, params);
+}
+
+void LQTrackClick3(const QString& page, const QString& control, const QVariantMap& params) {
+    LQStatistics::sendClickEvent(control, page, params);
+}
+
+void LQTrackDefineClick(QAbstractButton* button, const QString& control, const QString& page,
+                        const QVariantMap& params) {
+    QObject::connect(button, &QAbstractButton::clicked, button,
+                     [=] { LQStatistics::sendClickEvent(control, page, params); });
+}
+
+void LQTrackDefineOpen(QAbstractButton* button, const QString& control, const QString& page) {
+    QObject::connect(button, &QAbstractButton::clicked, button,
+                     [=] { LQStatistics::markNextPageShowFromControl(control, page); });
+}

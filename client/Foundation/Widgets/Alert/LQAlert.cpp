@@ -1,0 +1,103 @@
+#include "LQAlert.h"
+
+#include "LQAlertView.h"
+#include "Widgets/Href/LQCommon.h"
+#include "Widgets/Image/LQImageUtils.h"
+#include "Widgets/Label/LQStyledLabels.h"
+#include "Widgets/Style/LQStyle.h"
+#include "Widgets/Window/LQWindow.h"
+
+#include <QGridLayout>
+
+namespace {
+
+const QString tipsTitle = QStringLiteral("温馨提示");
+const QString understood = QStringLiteral("我知道了");
+
+std::function<QWidget*(const QUrl&)>& webViewFactory() {
+    static std::function<QWidget*(const QUrl&)> factory;
+    return factory;
+}
+
+QWidget* messageLabel(const QString& message) {
+    auto* const label = new LQSecondaryLabel(message);
+    label->setFont(LQStyle::currentStyle()->F14);
+    label->setAlignment(Qt::AlignCenter);
+    label->setWordWrap(true);
+    return label;
+}
+
+void show(const LQAlertView::Content& content, QWidget* body) {
+    LQWindow window(LQWindow::Modal);
+    window.setWindowTitle(content.title);
+    window.setContentView(new LQAlertView(content, body));
+    window.show();
+}
+
+LQAlertView::Content tips(const QString& title, const QString& confirmTitle, LQAlert::Action confirmAction) {
+    LQAlertView::Content content;
+    content.title = title;
+    content.image = LQImageUtils::imageNamed(QStringLiteral("common-mascot-sad"));
+    content.confirmTitle = confirmTitle;
+    content.showsCancelButton = bool(confirmAction);
+    content.confirmAction = std::move(confirmAction);
+    return content;
+}
+
+} // namespace
+
+void LQAlert::showTips(const QString& message, const QString& title, const QString& confirmTitle,
+                       const Action& confirmAction) {
+    show(tips(title, confirmTitle, confirmAction), messageLabel(message));
+}
+
+void LQAlert::showTips(const QString& message, const QString& confirmTitle, const Action& confirmAction) {
+    showTips(message, tipsTitle, confirmTitle, confirmAction);
+}
+
+void LQAlert::showTips(const QString& message) {
+    showTipsWithHref(message, understood, {});
+}
+
+void LQAlert::showTipsWithHref(const QString& message, const QString& confirmTitle,
+                               const QString& confirmHref) {
+    showTips(message, confirmTitle, [confirmHref] {
+        if (!confirmHref.isNull())
+            LQCommon::postHrefDidClick(nullptr, confirmHref);
+    });
+}
+
+void LQAlert::showNews(const QString& message, const QString& title, const QString& cancelTitle,
+                       const QString& confirmTitle, const Action& confirmAction, const Action& closeAction) {
+    auto content = tips(title, confirmTitle, confirmAction);
+    content.image = LQImageUtils::imageNamed(QStringLiteral("common-mascot-happy"));
+    content.displaysImageAheadTitle = true;
+    content.cancelTitle = cancelTitle;
+    content.closeAction = closeAction;
+    show(content, messageLabel(message));
+}
+
+void LQAlert::registerWebViewFactory(std::function<QWidget*(const QUrl&)> factory) {
+    webViewFactory() = std::move(factory);
+}
+
+void LQAlert::showWebContentWithURL(const QUrl& url) {
+    LQAlertView::Content content;
+    content.confirmTitle = understood;
+    content.fillsContentView = true;
+    content.size = {640, 640};
+    auto* const body = new QWidget;
+    auto* const layout = new QGridLayout(body);
+    layout->setContentsMargins({});
+    if (webViewFactory())
+        layout->addWidget(webViewFactory()(url), 0, 0);
+    if (LQStyle::currentStyle()->isNight) {
+        // Pages are mostly white: too bright for a dark room.
+        auto* const dimming = new LQView;
+        dimming->setBackgroundColor(QColor(0, 0, 0, 77));
+        dimming->setAttribute(Qt::WA_TransparentForMouseEvents);
+        layout->addWidget(dimming, 0, 0);
+        dimming->raise();
+    }
+    show(content, body);
+}

@@ -1,0 +1,87 @@
+#include "LQBlurView.h"
+
+#include "Widgets/Style/LQStyle.h"
+#include "platform/WindowEffects.h"
+
+#include <QMouseEvent>
+
+LQBlurView::LQBlurView(QWidget* parent) : LQView(parent) {}
+
+LQBlurView* LQBlurView::insertInto(QWidget* view, bool blursBehindWindow) {
+    auto* const blur = new LQBlurView(view);
+    blur->setAttribute(Qt::WA_TransparentForMouseEvents);
+    blur->setBlursBehindWindow(blursBehindWindow);
+    QColor night = LQStyle::darkStyle().CC1;
+    night.setAlphaF(0.7f);
+    blur->setDarkOverlayColor(night);
+    blur->setGeometry(view->rect());
+    blur->lower();
+    blur->show();
+    view->installEventFilter(blur);
+    return blur;
+}
+
+bool LQBlurView::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Resize && watched == parent())
+        setGeometry(parentWidget()->rect());
+    return false;
+}
+
+void LQBlurView::setTranslucent(bool value) {
+    translucent = value;
+    updateOverlay();
+}
+
+void LQBlurView::setDark(bool value) {
+    dark = value;
+    updateOverlay();
+}
+
+void LQBlurView::setBlursBehindWindow(bool value) {
+    behindWindow = value;
+    updateOverlay();
+}
+
+void LQBlurView::setOverlayColor(const QColor& color) {
+    overlayColor = color;
+    updateOverlay();
+}
+
+void LQBlurView::setDarkOverlayColor(const QColor& color) {
+    darkOverlayColor = color;
+    updateOverlay();
+}
+
+void LQBlurView::viewDidChangeStyle() {
+    updateOverlay();
+}
+
+void LQBlurView::viewDidMoveToWindow() {
+    updateOverlay();
+}
+
+void LQBlurView::updateOverlay() {
+    const bool night = dark || LQStyle::currentStyle()->isNight;
+    QColor color = night ? darkOverlayColor : overlayColor;
+    const bool blurred = translucent && behindWindow && window()->testAttribute(Qt::WA_WState_Created) &&
+                         platform::blurBehindWindow(window(), window()->contentsMargins());
+    if (translucent && !blurred) {
+        // What a blur would look like over nothing in particular: its own grey, tinted.
+        const QColor ground = night ? LQStyle::darkStyle().CC1 : LQStyle::lightStyle().CC1;
+        const float part = color.isValid() ? color.alphaF() : 0;
+        const auto mix = [part](float over, float under) { return over * part + under * (1 - part); };
+        color = QColor::fromRgbF(mix(color.redF(), ground.redF()), mix(color.greenF(), ground.greenF()),
+                                 mix(color.blueF(), ground.blueF()), std::max(part, 0.9f));
+    }
+    setBackgroundColor(color);
+}
+
+void LQBlurView::mousePressEvent(QMouseEvent* event) {
+    event->accept();
+}
+
+void LQBlurView::resizeEvent(QResizeEvent* event) {
+    LQView::resizeEvent(event);
+    if (behindWindow)
+        updateOverlay();
+}

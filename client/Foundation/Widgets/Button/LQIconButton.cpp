@@ -1,0 +1,49 @@
+#include "LQIconButton.h"
+
+#include "Widgets/Image/LQImageUtils.h"
+#include "Widgets/Style/LQStyle.h"
+
+LQIconButton::LQIconButton(QWidget* parent) : LQIconButton(QString(), parent) {}
+
+LQIconButton::LQIconButton(const QString& icon, QWidget* parent) : LQButton(parent) {
+    setImagePosition(ImageOnly);
+    if (!icon.isEmpty())
+        setIcon(icon);
+}
+
+void LQIconButton::setIcon(const QString& name) {
+    setImage(LQImageUtils::imageNamed(name));
+}
+
+void LQIconButton::setIconType(IconType type) {
+    switch (type) {
+    case Trash:
+        return setIcon(QStringLiteral("ic-trash"));
+    case Refresh:
+        return setIcon(QStringLiteral("ic-refresh"));
+    case Clear:
+        return setIcon(QStringLiteral("ic-clear"));
+    }
+}
+
+void LQIconButton::setHoverIcon(const QString& name) {
+    setHoverImage(LQImageUtils::imageNamed(name));
+}
+
+QImage LQIconButton::currentImage() const {
+    QColor color = currentTitleColor();
+    if (!color.isValid()) {
+        // No colour of its own for this state: the normal one, faint when disabled.
+        color = titleColor();
+        if (!isEnabled() && color.isValid())
+            color.setAlphaF(color.alphaF() * 0.4f);
+    }
+    return LQImageUtils::imageWithTintColor(LQButton::currentImage(), color);
+}
+
+void LQToolbarButton::viewDidChangeStyle() {
+    const auto style = LQStyle::currentStyle();
+    setTitleColor(style->CB0);
+    setHoverTitleColor(style->CB0);
+    setDisabledTitleColor(style->CB2);
+}

@@ -1,0 +1,31 @@
+#include "LQErrorTipsLabel.h"
+
+#include "Widgets/Image/LQImageUtils.h"
+
+#include <QPainter>
+
+namespace {
+constexpr int iconSize = 16;
+constexpr int textLeft = 20;
+} // namespace
+
+LQErrorTipsLabel::LQErrorTipsLabel(QWidget* parent) : LQLabel(parent) {
+    setTextStyle(QStringLiteral("F12_CE0"));
+}
+
+QSize LQErrorTipsLabel::sizeHint() const {
+    const QSize size = LQLabel::sizeHint();
+    return text().isEmpty() ? size : QSize(size.width() + textLeft, std::max(size.height(), iconSize));
+}
+
+void LQErrorTipsLabel::paintEvent(QPaintEvent*) {
+    if (text().isEmpty())
+        return;
+    QPainter painter(this);
+    painter.drawImage(QRectF(0, (height() - iconSize) / 2, iconSize, iconSize),
+                      LQImageUtils::imageNamed(QStringLiteral("common-warnning")));
+    painter.setPen(textColor());
+    const QRect place = rect().adjusted(textLeft, 0, 0, 0);
+    painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine,
+                     fontMetrics().elidedText(text(), Qt::ElideRight, place.width()));
+}

@@ -1,0 +1,102 @@
+#include "LQTextView.h"
+
+#include "Widgets/Scroll/LQScroller.h"
+#include "Widgets/Style/LQStyle.h"
+#include "Widgets/Text/Caret.h"
+
+#include <QFocusEvent>
+#include <QSignalBlocker>
+#include <QTextEdit>
+
+// With the kit's caret in place of Qt's.
+class TextEdit : public QTextEdit {
+public:
+    explicit TextEdit(QWidget* parent) : QTextEdit(parent), caret(new Caret(viewport())) {
+        setCursorWidth(0);
+        setAcceptRichText(false);
+        const auto showCaret = [this] {
+            if (hasFocus())
+                caret->show();
+        };
+        connect(this, &QTextEdit::cursorPositionChanged, caret, showCaret);
+        connect(this, &QTextEdit::selectionChanged, caret, showCaret);
+    }
+    Caret* const caret;
+
+protected:
+    void paintEvent(QPaintEvent* event) override {
+        QTextEdit::paintEvent(event);
+        if (!textCursor().hasSelection())
+            caret->paint(cursorRect());
+    }
+    bool focusNextPrevChild(bool next) override { return !next && QWidget::focusNextPrevChild(false); }
+    void keyPressEvent(QKeyEvent* event) override {
+        if (event->key() == Qt::Key_Tab && event->modifiers() == Qt::ControlModifier)
+            QWidget::focusNextPrevChild(true);
+        else
+            QTextEdit::keyPressEvent(event);
+    }
+    void focusInEvent(QFocusEvent* event) override {
+        QTextEdit::focusInEvent(event);
+        caret->show();
+    }
+    void focusOutEvent(QFocusEvent* event) override {
+        QTextEdit::focusOutEvent(event);
+        caret->hide();
+    }
+};
+
+LQTextView::LQTextView(QWidget* parent) : LQTextBox(parent), edit(new TextEdit(this)) {
+    edit->setFrameShape(QFrame::NoFrame);
+    setFont(LQStyle::currentStyle()->F12); // the editor's too
+    edit->document()->setDocumentMargin(2);
+    edit->installEventFilter(this);
+    new LQScroller(edit);
+    setFocusProxy(edit);
+    colorText();
+    connect(edit, &QTextEdit::textChanged, this, [this] { post(LQInputValueDidChangeNotification); });
+}
+
+QString LQTextView::text() const {
+    return edit->toPlainText();
+}
+
+void LQTextView::setText(const QString& text) {
+    const QSignalBlocker quiet(edit);
+    edit->setPlainText(text);
+}
+
+void LQTextView::setPlaceholder(const QString& text) {
+    edit->setPlaceholderText(text);
+    edit->setAccessibleName(text);
+}
+
+void LQTextView::colorText() {
+    edit->caret->setColor(tintColor());
+    QPalette palette = edit->palette();
+    palette.setColor(QPalette::Base, Qt::transparent);
+    palette.setColor(QPalette::Text, textColor());
+    palette.setColor(QPalette::PlaceholderText, LQStyle::currentStyle()->CB1);
+    QColor selection = tintColor();
+    selection.setAlphaF(0.25f);
+    palette.setColor(QPalette::Highlight, selection);
+    palette.setColor(QPalette::HighlightedText, textColor());
+    edit->setPalette(palette);
+}
+
+QSize LQTextView::sizeHint() const {
+    return {320, 120};
+}
+
+void LQTextView::resizeEvent(QResizeEvent*) {
+    edit->setGeometry(rect().adjusted(8, 8, -8, -8));
+}
+
+bool LQTextView::eventFilter(QObject*, QEvent* event) {
+    if (event->type() == QEvent::FocusIn)
+        post(LQInputDidBeginEditingNotification);
+    else if (event->type() == QEvent::FocusOut &&
+             static_cast<QFocusEvent*>(event)->reason() != Qt::PopupFocusReason)
+        post(LQInputDidEndEditingNotification);
+    return false;
+}

@@ -1,0 +1,150 @@
+// Rows dragged out of a table and things dropped into it.
+#include "LQTableView.h"
+#include "Widgets/Scroll/LQScroller.h"
+#include "Widgets/Style/LQStyle.h"
+
+#include <QDrag>
+#include <QDragMoveEvent>
+#include <QMimeData>
+#include <QPainter>
+#include <QScrollBar>
+#include <QTimerEvent>
+
+namespace {
+
+// A line between two rows or a frame around one.
+class DropMark : public QWidget {
+public:
+    explicit DropMark(QWidget* parent) : QWidget(parent) { setAttribute(Qt::WA_TransparentForMouseEvents); }
+
+protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        const QColor accent = LQStyle::currentStyle()->CA0;
+        if (height() <= DropMark::lineHeight)
+            painter.fillRect(rect(), accent);
+        else {
+            painter.setPen(QPen(accent, 2));
+            painter.drawRoundedRect(rect().adjusted(1, 1, -1, -1), 3, 3);
+        }
+    }
+
+public:
+    static constexpr int lineHeight = 2;
+};
+
+constexpr int edgeZone = 28; // near an edge the list scrolls on under a drag
+
+// Faint, so that the mark shows through where the row would drop.
+QPixmap dragPicture(QWidget& cell) {
+    const QPixmap whole = cell.grab();
+    QPixmap faint(whole.size());
+    faint.setDevicePixelRatio(whole.devicePixelRatio());
+    faint.fill(Qt::transparent);
+    QPainter painter(&faint);
+    painter.setOpacity(0.6);
+    painter.drawPixmap(0, 0, whole);
+    return faint;
+}
+
+} // namespace
+
+void LQTableView::startDrag(int row) {
+    std::unique_ptr<QMimeData> content =
+        dataSource.ask(nullptr, &LQTableViewDataSource::pasteboardWriterForRow, row);
+    pressedRow = -1;
+    if (!content)
+        return;
+    auto* drag = new QDrag(this);
+    drag->setMimeData(content.release());
+    unhighlightRows();
+    if (QWidget* cell = cellForRow(row)) {
+        drag->setPixmap(dragPicture(*cell));
+        drag->setHotSpot(pressedAt - cell->pos());
+    }
+    drag->exec(Qt::MoveAction | Qt::CopyAction, Qt::MoveAction);
+}
+
+std::pair<Qt::DropAction, LQTableDrop> LQTableView::dropAt(const QDropEvent& event) const {
+    const int y = event.position().toPoint().y() + verticalScrollBar()->value();
+    const auto validate = [&](const LQTableDrop& drop) {
+        return dataSource.ask(Qt::IgnoreAction, &LQTableViewDataSource::validateDrop, event, drop);
+    };
+    const auto row = positions.rowAt(y);
+    if (!row) {
+        const LQTableDrop end{y < 0 ? 0 : rowCount(), true};
+        return {validate(end), end};
+    }
+    // The middle half of a row means the row itself; where that is refused, the nearer gap.
+    const int height = positions.height(*row);
+    const int inside = y - positions.top(*row);
+    if (inside >= height / 4 && inside < height - height / 4) {
+        const LQTableDrop onto{*row, false};
+        if (const Qt::DropAction action = validate(onto); action != Qt::IgnoreAction)
+            return {action, onto};
+    }
+    const LQTableDrop gap{*row + (inside >= height / 2), true};
+    return {validate(gap), gap};
+}
+
+void LQTableView::showDrop(const std::optional<LQTableDrop>& drop) {
+    if (!drop) {
+        edgeScroll.stop();
+        delete std::exchange(dropMark, nullptr);
+        return;
+    }
+    if (!dropMark)
+        dropMark = new DropMark(viewport());
+    const int top = positions.top(drop->row) - verticalScrollBar()->value();
+    if (drop->above)
+        dropMark->setGeometry(
+            0, std::clamp(top - DropMark::lineHeight / 2, 0, viewport()->height() - DropMark::lineHeight),
+            viewport()->width(), DropMark::lineHeight);
+    else
+        dropMark->setGeometry(0, top, viewport()->width(), positions.height(drop->row));
+    dropMark->raise();
+    dropMark->show();
+}
+
+void LQTableView::dragEnterEvent(QDragEnterEvent* event) {
+    event->acceptProposedAction();
+}
+
+void LQTableView::dragMoveEvent(QDragMoveEvent* event) {
+    const auto [action, drop] = dropAt(*event);
+    showDrop(action == Qt::IgnoreAction ? std::nullopt : std::optional(drop));
+    if (action == Qt::IgnoreAction) {
+        event->ignore();
+    } else {
+        event->setDropAction(action);
+        event->accept();
+    }
+    const int y = event->position().toPoint().y();
+    edgeStep = y < edgeZone ? -6 : y >= viewport()->height() - edgeZone ? 6 : 0;
+    if (edgeStep == 0)
+        edgeScroll.stop();
+    else if (!edgeScroll.isActive())
+        edgeScroll.start(16, this);
+}
+
+void LQTableView::timerEvent(QTimerEvent* event) {
+    if (event->timerId() == edgeScroll.timerId())
+        scroller->scrollTo(verticalScrollBar()->value() + edgeStep, false);
+    else
+        QAbstractScrollArea::timerEvent(event);
+}
+
+void LQTableView::dragLeaveEvent(QDragLeaveEvent*) {
+    showDrop({});
+}
+
+void LQTableView::dropEvent(QDropEvent* event) {
+    const auto [action, drop] = dropAt(*event);
+    showDrop({});
+    event->setDropAction(action);
+    if (action != Qt::IgnoreAction && dataSource.ask(false, &LQTableViewDataSource::acceptDrop, *event, drop))
+        event->accept();
+    else
+        event->ignore();
+}

@@ -1,0 +1,309 @@
+#include "LQWindow.h"
+
+#include "Widgets/Base/LQView.h"
+#include "Widgets/Style/LQAppearance.h"
+#include "Widgets/Style/LQStyle.h"
+#include "platform/NotificationCenter.h"
+#include "platform/WindowEffects.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QPainter>
+#include <QScreen>
+#include <QTimer>
+#include <QWindow>
+#include <cmath>
+
+namespace {
+
+constexpr int shadowWidth = 24;
+constexpr auto dismissal = std::chrono::milliseconds(300);
+
+// Where the keyboard goes after a dialog. The desktop takes a moment to bring it
+// there; meanwhile the application has no active window.
+QPointer<QWidget>& nextKeyWindow() {
+    static QPointer<QWidget> window;
+    return window;
+}
+
+void handKeyboardTo(QWidget* window) {
+    [[maybe_unused]] static const auto arrival =
+        QObject::connect(qApp, &QGuiApplication::focusWindowChanged, qApp, [](const QWindow* now) {
+            if (now)
+                nextKeyWindow() = nullptr;
+        });
+    nextKeyWindow() = window;
+    window->raise();
+    window->activateWindow();
+}
+
+} // namespace
+
+LQWindow::LQWindow(Kind k)
+    : kind(k), seeThrough(platform::canSeeThroughWindows()), blurBackground(k == Panel) {
+    setWindowFlags((kind == Modal ? Qt::Dialog : Qt::Tool) | Qt::FramelessWindowHint);
+    setAttribute(Qt::WA_TranslucentBackground, seeThrough);
+    setAttribute(Qt::WA_QuitOnClose, false); // only the main window's end may end the application
+    setFocusPolicy(Qt::ClickFocus);
+    if (kind == Modal)
+        setWindowModality(Qt::ApplicationModal);
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
+        if (now && now->window() == this)
+            platform::NotificationCenter::defaultCenter().post(LQWindowFirstResponderDidChangeNotification,
+                                                               this);
+    });
+    // A tool window counts as active together with its parent, which therefore
+    // hears nothing when the keyboard comes back to it.
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, [this](const QWindow* now) {
+        if (now && parentOfChild && now == parentOfChild->windowHandle() && parentBecameKey)
+            parentBecameKey();
+    });
+}
+
+LQWindow::~LQWindow() {
+    if (modalLoop)
+        modalLoop->quit();
+}
+
+QMargins LQWindow::frameMargins() const {
+    // Panels are placed to the point by their owners: nothing may stand out there.
+    if (kind == Panel)
+        return {};
+    const int width = seeThrough ? shadowWidth : 1;
+    return {width, width, width, width};
+}
+
+void LQWindow::setContentView(QWidget* view) {
+    delete std::exchange(content, view);
+    if (!view)
+        return;
+    const QSize size = view->testAttribute(Qt::WA_Resized) ? view->size() : view->sizeHint();
+    view->setParent(this);
+    setContentsMargins(frameMargins());
+    setCornerRadius(radius);
+    resize(size.grownBy(frameMargins()));
+    view->setGeometry(contentsRect());
+    view->show();
+    winId();
+    LQAppearance::enterWindow(this);
+}
+
+void LQWindow::setCornerRadius(double points) {
+    radius = points;
+    if (auto* const view = qobject_cast<LQView*>(content))
+        view->setCornerRadius(points);
+    update();
+}
+
+void LQWindow::setShowsBlurBackground(bool shows) {
+    blurBackground = shows;
+    update();
+}
+
+void LQWindow::setControllerAnimator(Animator value) {
+    animator = std::move(value);
+    qApp->installEventFilter(this);
+}
+
+void LQWindow::setParentWindow(QWidget* parent) {
+    if (parentOfChild)
+        parentOfChild->removeEventFilter(this);
+    parentOfChild = parent ? parent->window() : nullptr;
+    winId();
+    windowHandle()->setTransientParent(parentOfChild ? parentOfChild->windowHandle() : nullptr);
+    if (!parentOfChild)
+        return;
+    parentPosition = parentOfChild->pos();
+    parentOfChild->installEventFilter(this);
+}
+
+bool LQWindow::eventFilter(QObject* watched, QEvent* event) {
+    // A window that takes its time to close would keep the application from ending.
+    if (watched == qApp && event->type() == QEvent::Quit)
+        dismissed = true;
+    if (watched != parentOfChild)
+        return false;
+    switch (event->type()) {
+    case QEvent::Move:
+        move(pos() + parentOfChild->pos() - parentPosition);
+        parentPosition = parentOfChild->pos();
+        break;
+    case QEvent::Resize:
+        if (parentResized)
+            parentResized();
+        break;
+    default:
+        break;
+    }
+    return false;
+}
+
+QObject* LQWindow::ownerUntilTheEnd() {
+    static QPointer<QObject> owner;
+    if (!owner) {
+        owner = new QObject;
+        qAddPostRoutine([] { delete owner; });
+    }
+    return owner;
+}
+
+QWidget* LQWindow::keyWindow() {
+    QWidget* const active = QApplication::activeWindow();
+    for (QWidget* const window : {active, nextKeyWindow().data()})
+        if (window && window->isVisible())
+            return window;
+    return nullptr;
+}
+
+void LQWindow::centerOn(const QWidget* reference) {
+    const QRect area = reference ? reference->frameGeometry() : screen()->availableGeometry();
+    move(area.center() - rect().center());
+}
+
+void LQWindow::show() {
+    if (kind == Modal && !isVisible()) {
+        runModal();
+        return;
+    }
+    bringUp();
+}
+
+void LQWindow::bringUp() {
+    dismissed = false;
+    // Qt would give the keyboard to the first button, ring and all.
+    if (!focusWidget())
+        (content ? content : this)->setFocus();
+    QWidget::show();
+    raise();
+    activateWindow();
+    if (animator.present && content)
+        animator.present(content);
+}
+
+void LQWindow::runModal() {
+    previousKeyWindow = keyWindow();
+    if (previousKeyWindow) {
+        winId();
+        windowHandle()->setTransientParent(previousKeyWindow->windowHandle());
+    }
+    centerOn(previousKeyWindow);
+    bringUp();
+
+    // Each window waits for itself alone: a dialog opened from another one leaves that one waiting.
+    QEventLoop loop;
+    const QPointer<LQWindow> self(this);
+    modalLoop = &loop;
+    loop.exec(QEventLoop::DialogExec);
+    if (self)
+        modalLoop = nullptr;
+}
+
+void LQWindow::closeEvent(QCloseEvent* event) {
+    if (dismissing || (!dismissed && shouldClose && !shouldClose())) {
+        event->ignore();
+        return;
+    }
+    if (animator.dismiss && content && !dismissed) {
+        event->ignore();
+        dismissing = true;
+        animator.dismiss(content);
+        QTimer::singleShot(dismissal, this, [this] {
+            dismissing = false;
+            dismissed = true;
+            close();
+            dismissed = false;
+            setParentWindow(nullptr);
+        });
+        return;
+    }
+    QWidget::closeEvent(event);
+}
+
+void LQWindow::hideEvent(QHideEvent* event) {
+    QWidget::hideEvent(event);
+    if (event->spontaneous() || !modalLoop)
+        return;
+    modalLoop->quit();
+    if (QWidget* const previous = std::exchange(previousKeyWindow, nullptr))
+        handKeyboardTo(previous);
+}
+
+void LQWindow::keyPressEvent(QKeyEvent* event) {
+    if (event->matches(QKeySequence::Close) || (kind == Modal && event->matches(QKeySequence::Cancel)))
+        close();
+    else
+        QWidget::keyPressEvent(event);
+}
+
+void LQWindow::mousePressEvent(QMouseEvent* event) {
+    const QWidget* const hit = childAt(event->position().toPoint());
+    const auto* const view = qobject_cast<const LQView*>(hit);
+    if (movesByBackground && event->button() == Qt::LeftButton && (!view || view->mouseDownCanMoveWindow()))
+        windowHandle()->startSystemMove();
+}
+
+void LQWindow::resizeEvent(QResizeEvent* event) {
+    QWidget::resizeEvent(event);
+    if (content)
+        content->setGeometry(contentsRect());
+    if (!seeThrough)
+        setMask(opaqueShape());
+}
+
+QRegion LQWindow::roundedRegion(const QRect& rect, double radius) {
+    // Pixels whose centre lies inside; a polygon's edge would take in more of them.
+    QRegion region = rect.adjusted(0, int(radius), 0, -int(radius));
+    for (int row = 0; row < int(radius); ++row) {
+        const double up = radius - row - 0.5;
+        const int cut = int(std::round(radius - std::sqrt(radius * radius - up * up)));
+        const QRect line(rect.left() + cut, rect.top() + row, rect.width() - 2 * cut, 1);
+        region += line;
+        region += line.translated(0, rect.height() - 1 - 2 * row);
+    }
+    return region;
+}
+
+QRegion LQWindow::opaqueShape() const {
+    return roundedRegion(rect(), radius);
+}
+
+void LQWindow::viewDidChangeStyle() {
+    update();
+}
+
+void LQWindow::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    const auto style = LQStyle::currentStyle();
+    const auto* const view = qobject_cast<const LQView*>(content);
+    if (kind == Modal && !seeThrough) {
+        painter.fillRect(rect(), style->CL3);
+    } else if (!seeThrough && view) {
+        // The shape cuts the corners pixel by pixel; what is left of them shows the content's colour.
+        QColor ground = view->backgroundColor();
+        ground.setAlpha(255);
+        painter.fillRect(rect(), ground);
+    } else if (kind == Modal) {
+        // Many faint shapes, each a little larger and fainter, add up to a soft edge.
+        for (int spread = 1; spread < shadowWidth; ++spread) {
+            const int side = spread * 3 / 4;
+            const double rest = 1 - double(spread) / shadowWidth;
+            painter.setBrush(QColor::fromRgbF(0, 0, 0, float(0.022 * rest)));
+            painter.drawRoundedRect(contentsRect().adjusted(-side, -side / 2, side, spread), radius + side,
+                                    radius + side);
+        }
+    }
+    if (kind == Modal && seeThrough && style->isNight) {
+        // On dark grounds a shadow alone hardly parts the dialog from them.
+        painter.setBrush(style->CL2);
+        painter.drawRoundedRect(contentsRect().adjusted(-1, -1, 1, 1), radius + 1, radius + 1);
+    }
+    if (blurBackground) {
+        QColor color = style->CC1;
+        if (seeThrough)
+            color.setAlphaF(platform::blurBehindWindow(this, contentsMargins()) ? 0.7f : 0.9f);
+        painter.setBrush(color);
+        painter.drawRoundedRect(contentsRect(), radius, radius);
+    }
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "Widgets/Base/LQBlurView.h"
+
+class LQGuidePopover;
+class LQImageView;
+class LQPrimaryButton;
+class LQToolbarButton;
+
+// The bar across the top of the content: history, search, the window's modes
+// and the user. It floats over the page; a press on its ground ends typing and
+// drags the window.
+class LQNavigationVC : public LQBlurView {
+    Q_OBJECT
+public:
+    static constexpr int barHeight = 80;
+
+    // Takes the main search field in.
+    explicit LQNavigationVC(QWidget* searchField, QWidget* parent = nullptr);
+    ~LQNavigationVC() override;
+
+    void updateNavigationStatus(bool canGoBack, bool canGoForward);
+    // Without a nickname nobody is signed in.
+    void updateViewWithUser(const std::optional<QString>& nickname, const QString& avatar);
+
+    void viewDidChangeStyle() override;
+    bool mouseDownCanMoveWindow() const override { return true; }
+
+signals:
+    void goBack();
+    void goForward();
+    void refresh();
+    void miniModeTapped();
+    void settingsTapped();
+    void loginTapped();
+    void userTapped(QWidget* avatar);
+    void navigationStatusChanged(bool canGoBack, bool canGoForward);
+
+protected:
+    void mousePressEvent(QMouseEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+
+private:
+    LQToolbarButton* addButton(const QString& icon, const QString& toolTip, void (LQNavigationVC::*signal)());
+    void layOut();
+
+    LQToolbarButton* goBackBtn;
+    LQToolbarButton* goForwardBtn;
+    LQToolbarButton* refreshBtn;
+    QWidget* searchInput;
+    LQToolbarButton* miniModeBtn;
+    LQToolbarButton* settingBtn;
+    LQView* separator;
+    LQPrimaryButton* loginBtn;
+    LQToolbarButton* nicknameButton;
+    LQImageView* avatarImageView;
+    std::unique_ptr<LQGuidePopover> settingsGuidePopover;
+};

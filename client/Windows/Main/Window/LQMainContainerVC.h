@@ -1,0 +1,52 @@
+#pragma once
+
+#include "Widgets/Base/LQView.h"
+
+#include <QPropertyAnimation>
+#include <QTimer>
+
+class LQMenuVC;
+class LQNavigationVC;
+class LQWindow;
+class PlayBar;
+
+// The main window's content: sidebar at the left; the page beside it, with the
+// navigation bar and the play bar floating over it. The immersive player slides
+// over all of it, the play list opens as a side window.
+class LQMainContainerVC : public LQPrimaryBackgroundView {
+    Q_OBJECT
+public:
+    // The parts that other modules make. The two panels are made each time they
+    // open; a function that answers null says that there is nothing to show.
+    struct Parts {
+        LQMenuVC* menuVC;
+        LQNavigationVC* navigationVC;
+        QWidget* contentView;
+        PlayBar* playerVC;
+        std::function<QWidget*()> makeImmersivePlayer;
+        std::function<QWidget*()> makePlayList;
+    };
+
+    explicit LQMainContainerVC(const Parts& parts, QWidget* parent = nullptr);
+    ~LQMainContainerVC() override;
+
+    bool immersivePlayerPresented() const { return presented; }
+    // Ignored while the panel still slides.
+    void showOrHiddenImmersivePlayerVC();
+    // Toggles that come in a burst act once.
+    void showOrHiddenPlayList() { playListToggle.start(); }
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void debounceShowOrHiddenPlayList();
+    void closePlayList();
+
+    const Parts parts;
+    QWidget* immersivePlayerVC = nullptr;
+    QPropertyAnimation slide;
+    bool presented = false;
+    std::unique_ptr<LQWindow> playListWindow;
+    QTimer playListToggle;
+};

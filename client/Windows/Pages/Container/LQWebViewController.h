@@ -1,0 +1,60 @@
+#pragma once
+
+#include "Bridge/WebView/PontelWebView.h"
+#include "Statistics/LQTrackedPage.h"
+#include "Widgets/Base/LQView.h"
+
+#include <QBasicTimer>
+
+class QWebEngineLoadingInfo;
+class LQSpinner;
+class UnreachablePageView;
+
+// A place for hosted pages: gives them the client's style and decides where
+// their links lead. Pages of the service may run every command, all others only
+// "pelora" links.
+class LQWebViewController : public LQPrimaryBackgroundView,
+                            public LQTrackedPage,
+                            protected PontelWebViewDelegate {
+    Q_OBJECT
+public:
+    LQWebViewController();
+
+    // The page on show; what usage statistics count.
+    QUrl url() const { return m_url; }
+    void setUrl(const QUrl& url) { m_url = url; }
+
+    // Null until the first page is loaded: a view is dear.
+    PontelWebView* webView() const { return m_webView; }
+    virtual void reloadDocument() = 0;
+
+    QString trk_pageName() const override { return pageNameForUrl(m_url); }
+    QVariantMap trk_pageParams() const override;
+    // Null for addresses that are no hosted page.
+    static QString pageNameForUrl(const QUrl& url);
+
+protected:
+    void loadRequest(const QUrl& url);
+    // Of a whole page, by http or https.
+    virtual bool shouldLoadPage(const QUrl& url, bool isReload) = 0;
+    // On a later turn: the page that asks may not survive the command.
+    void runLater(const QString& command, const QVariantMap& param) const;
+
+    void resizeEvent(QResizeEvent* event) override;
+    void timerEvent(QTimerEvent* event) override;
+
+private:
+    bool shouldStartLoad(PontelWebView& view, const PontelRequest& request) final;
+    bool placeInstalledPage(const QUrl& url);
+    void createWebViewIfNeeded();
+    void showGround();
+    void showLoading(const QWebEngineLoadingInfo& loading);
+    void layOut();
+    void updateWebStyle();
+
+    QUrl m_url;
+    PontelWebView* m_webView = nullptr;
+    UnreachablePageView* m_unreachable = nullptr;
+    LQSpinner* m_spinner = nullptr;
+    QBasicTimer m_patience; // until the spinner appears
+};

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "Widgets/Base/LQView.h"
+
+// Lies over a page that could not be fetched, and offers to try again.
+class UnreachablePageView : public LQPrimaryBackgroundView {
+    Q_OBJECT
+public:
+    explicit UnreachablePageView(QWidget* parent);
+
+signals:
+    void retry(); // the user wants it, or the network is back
+};

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "Pages/Container/LQVisitHistoryLogger.h"
+#include "Pages/Container/LQWebContainers.h"
+#include "Shell/Command/LQCommand.h"
+
+#include <QHash>
+#include <QPointer>
+
+class QStackedLayout;
+
+// Decides which page the main window shows. Each sidebar page keeps a container
+// of its own, and its state with it; every other page takes the default one.
+//
+// The window places contentView() and drives the rest by commands: see
+// LQWebContainerCommands. No page engine is loaded before the first page.
+class LQWebContainerFactory {
+public:
+    static LQWebContainerFactory& sharedInstance(); // ends with the application
+
+    // Shows one thing at a time, edge to edge; its owner may delete it.
+    QWidget& contentView();
+
+    // The page of a sidebar entry, as it was left. `log`: into the history.
+    void selectMenuAction(const QUrl& url, bool log);
+    // Any other page. `source` names the control that led there.
+    void gotoURL(const QUrl& url, bool log, const QString& source = {});
+    void showSetting(bool log);
+    void goBack();
+    void goForward();
+    void refresh(); // the page shown last
+
+    LQVisitHistoryLogger& visitHistory() { return m_history; }
+    LQWebViewController* currentWebContainer() const { return m_current; } // null before the first page
+
+private:
+    LQWebContainerFactory() = default;
+    void show(QWidget& view);
+    void showVisit(const std::optional<QUrl>& visit);
+
+    LQVisitHistoryLogger m_history;
+    QPointer<QWidget> m_contentView;    // owns all containers
+    QStackedLayout* m_places = nullptr; // of the content view
+    QHash<QString, QPointer<LQSingleDocumentWebContainer>> m_sidebarPages;
+    QPointer<LQWebContainer> m_default;
+    QPointer<LQWebViewController> m_current;
+};
+
+// "goto" (url, source), "showSetting" (logHistory), "refresh", "container/back"
+class LQWebContainerCommands : public LQFunctionRouteCommand {
+public:
+    LQWebContainerCommands();
+};

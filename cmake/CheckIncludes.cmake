@@ -1,0 +1,18 @@
+# Refuses an include of a client module that the including module doesn't name
+# among its USES. Arguments: MODULE, USES (commas), FOLDER, ROOTS (commas), STAMP.
+cmake_minimum_required(VERSION 3.25)
+string(REPLACE "," ";" uses "${USES}")
+string(REPLACE "," ";" roots "${ROOTS}")
+file(GLOB_RECURSE sources RELATIVE ${FOLDER} ${FOLDER}/*.cpp ${FOLDER}/*.h)
+foreach(source IN LISTS sources)
+  file(STRINGS ${FOLDER}/${source} includes REGEX "^#include \"[^\"/]+/")
+  foreach(include IN LISTS includes)
+    string(REGEX REPLACE "^#include \"([^\"/]+)/.*" "\\1" module "${include}")
+    foreach(root IN LISTS roots)
+      if(EXISTS ${root}/${module}/CMakeLists.txt AND NOT module IN_LIST uses AND NOT module STREQUAL MODULE)
+        message(SEND_ERROR "${MODULE}/${source}: ${include}\n${MODULE} doesn't name ${module} among its USES.")
+      endif()
+    endforeach()
+  endforeach()
+endforeach()
+file(TOUCH ${STAMP})

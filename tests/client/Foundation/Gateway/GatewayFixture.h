@@ -1,0 +1,62 @@
+#pragma once
+
+#include "Gateway.h"
+#include "Gateway/Configuration/VNSDKConfiguration.h"
+#include "Gateway/LQHTTPManager.h"
+
+#include <QSignalSpy>
+#include <QTest>
+#include <gmock/gmock.h>
+
+// The client's gateway against a stand-in that checks every call.
+class GatewayFixture : public testing::Test {
+protected:
+    struct Outcome {
+        std::optional<QVariant> data;
+        std::optional<LQError> error;
+        int callbacks = 0;
+    };
+
+    GatewayFixture() {
+        service.clearFaults();
+        service.clearRequests();
+        gateway.reset();
+        configuration().setGateway(QUrl(QString::fromStdString(service.baseUrl())));
+        configuration().setTimestampOffset(0);
+        manager.setAuthToken({});
+    }
+
+    static VNSDKConfiguration& configuration() { return VNSDKConfiguration::shareInstance(); }
+
+    Outcome call(const QString& api, const QVariantMap& parameters = {}) {
+        Outcome outcome;
+        manager.GET(
+            api, parameters,
+            [&](const QVariant& data) {
+                outcome.data = data;
+                ++outcome.callbacks;
+            },
+            [&](const LQError& error) {
+                outcome.error = error;
+                ++outcome.callbacks;
+            });
+        EXPECT_EQ(outcome.callbacks, 0) << "a callback ran within the call";
+        EXPECT_TRUE(QTest::qWaitFor([&] { return outcome.callbacks > 0; }, 10'000));
+        return outcome;
+    }
+
+    static std::string header(const service::GatewayCall& call, const std::string& name) {
+        const auto found = call.headers.find(name);
+        return found == call.headers.end() ? "" : found->second;
+    }
+
+    // One for all tests: ending it waits for the connections that the client keeps.
+    static service::DevelopmentService& sharedService() {
+        static service::DevelopmentService service;
+        return service;
+    }
+
+    service::DevelopmentService& service = sharedService();
+    service::Gateway& gateway = service.gateway();
+    LQHTTPManager& manager = LQHTTPManager::manager();
+};

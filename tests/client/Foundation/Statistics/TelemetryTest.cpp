@@ -1,0 +1,148 @@
+#include "GatewayFixture.h"
+
+#include "Statistics/CrashReport/LQCrashReport.h"
+#include "Statistics/Telemetry/Dictionary/TelemetryDictionary.h"
+#include "Statistics/Telemetry/VNRestSendService.h"
+#include "Telemetry.h"
+#include "platform/CrashRecorder.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+
+#include <csignal>
+
+namespace {
+
+QByteArray allBytesFourTimes() {
+    QByteArray bytes;
+    for (int i = 0; i < 1024; ++i)
+        bytes.append(char(i));
+    return bytes;
+}
+
+TEST(TelemetryPackage, HasTheServicesForm) {
+    EXPECT_EQ(telemetry::package("S||", "T", allBytesFourTimes())->toHex(),
+              "0000af5c0000000000140008000000000000000000000000000078bbe4c9fe1063600eaea961600c010006c101a4");
+    EXPECT_EQ(telemetryDictionary().size(), 1024);
+    EXPECT_EQ(telemetryDeviceIdentifier("00:1A:2B:3C:4D:5E"), "7eea0b498f9cc0f7fc6b3eff0aab3fa973a5e491");
+    EXPECT_EQ(telemetry::traceLine({.page = {}, .id = 7}, 1'500'000'000'999),
+              "2017-07-14 10:40:00||1500000000999||ZK||7||-||-||-||-");
+}
+
+TEST(TelemetryPackage, RefusesWhatDoesNotFit) {
+    const auto fits = [](const QString& trace) {
+        return telemetry::package("S||", trace, telemetryDictionary()).has_value();
+    };
+    EXPECT_TRUE(fits(QString(32'765, 'a')));
+    EXPECT_FALSE(fits(QString(32'766, 'a')));
+}
+
+struct Reports : GatewayFixture {
+    Reports() {
+        qputenv("PELORA_SERVICE", QByteArray::fromStdString(service.baseUrl()));
+        telemetry.reset();
+        QDir(LQCrashReport::folder()).removeRecursively();
+        QDir().mkpath(LQCrashReport::folder());
+    }
+    ~Reports() override {
+        qunsetenv("PELORA_SERVICE");
+        for (const int fault : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT})
+            signal(fault, SIG_DFL);
+    }
+
+    static QString path(const QString& name) { return LQCrashReport::folder() + '/' + name; }
+    static void write(const QString& name, const QByteArray& content) {
+        QFile file(path(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(content);
+    }
+    static bool isThere(const QString& name) { return QFile::exists(path(name)); }
+
+    // Reports are sent one after the other; waits until the last was answered.
+    void reportUntil(const std::function<bool()>& done) {
+        LQCrashReport::reportCrash();
+        ASSERT_TRUE(QTest::qWaitFor(done, 10'000));
+    }
+
+    service::Telemetry& telemetry = service.telemetry();
+};
+
+TEST_F(Reports, AreSentOnceTheServiceTakesThem) {
+    const QString old = "Pelora音乐_2018-07-19-120000_host.crash";
+    const QString recent = "Pelora音乐_2018-07-20-120000_host.crash";
+    const QString other = "other_2026-01-01-120000_host.crash";
+    const QString undated = "Pelora音乐.crash";
+    for (const QString& name : {old, recent, other, undated})
+        write(name, "report " + name.toUtf8());
+
+    telemetry.setAnswer(R"({"success":"busy"})");
+    reportUntil([&] { return telemetry.events().size() == 2; });
+    EXPECT_TRUE(isThere(recent)) << "refused, so kept";
+
+    telemetry.reset();
+    reportUntil([&] { return !isThere(recent) && !isThere(undated); });
+    ASSERT_EQ(telemetry.events().size(), 2u);
+    EXPECT_TRUE(isThere(old));
+    EXPECT_TRUE(isThere(other));
+
+    const service::TelemetryEvent event = telemetry.events()[0];
+    EXPECT_EQ(event.session.size(), 30) << "29 separators";
+    EXPECT_EQ(event.trace.mid(2, 2), QStringList({"PeloraMac", "61006"}));
+    EXPECT_THAT(service.requests("/rest/ur").at(0).target,
+                testing::StartsWith("/rest/ur?ak=73960814&av=1.0&c=Statistic%40"));
+}
+
+TEST_F(Reports, OtherEventsAreSentInTheBackground) {
+    VNRestSendService::shareInstance().configBasicParamWithVNConfiguration(
+        {.appkey = "20000001", .appVersion = {}, .channel = {}, .usernick = {}});
+    VNRestSendService::shareInstance().sendLogAsync({.page = {}, .id = 7});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !telemetry.events().empty(); }));
+    EXPECT_EQ(telemetry.events()[0].trace.mid(2, 2), QStringList({"ZK", "7"}));
+}
+
+TEST_F(Reports, TooLongForAPackageStayWithoutARequest) {
+    QByteArray noise(100'000, '\0');
+    quint32 state = 1;
+    for (char& byte : noise)
+        byte = char((state = state * 1664525 + 1013904223) >> 24);
+    write("Pelora音乐_a.crash", noise);
+    write("Pelora音乐_b.crash", "short");
+    reportUntil([&] { return !isThere("Pelora音乐_b.crash"); });
+    EXPECT_TRUE(isThere("Pelora音乐_a.crash"));
+    EXPECT_EQ(service.requests("/rest/ur").size(), 1u);
+}
+
+TEST_F(Reports, UnreadableOnesStayUnsent) {
+    const QString unreadable = "Pelora音乐_a.crash";
+    write(unreadable, "secret");
+    QFile::setPermissions(path(unreadable), {});
+    if (QFile(path(unreadable)).open(QIODevice::ReadOnly))
+        GTEST_SKIP() << "this user reads everything";
+    write("Pelora音乐_b.crash", "readable");
+    reportUntil([&] { return !isThere("Pelora音乐_b.crash"); });
+    EXPECT_TRUE(isThere(unreadable));
+    EXPECT_EQ(telemetry.events().size(), 1u);
+}
+
+TEST_F(Reports, AFaultOfThisRunIsSentByTheNext) {
+    EXPECT_EXIT(
+        {
+            platform::recordCrashes(LQCrashReport::folder(), "Pelora音乐");
+            raise(SIGSEGV);
+        },
+        testing::KilledBySignal(SIGSEGV), "");
+    const QStringList left = LQCrashReport::reportsToSend(LQCrashReport::folder());
+    ASSERT_EQ(left.size(), 1);
+    QFile file(left[0]);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray report = file.readAll();
+    EXPECT_THAT(report.toStdString(), testing::HasSubstr("Signal: 11"));
+
+    reportUntil([&] { return !file.exists(); });
+    ASSERT_EQ(telemetry.events().size(), 1u);
+    const QByteArray packed = QByteArray::fromBase64(telemetry.events()[0].trace[4].toLatin1());
+    EXPECT_EQ(packed, telemetry::gzip(report));
+    EXPECT_TRUE(packed.startsWith("\x1f\x8b"));
+}
+
+} // namespace

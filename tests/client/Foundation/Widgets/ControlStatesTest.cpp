@@ -1,0 +1,81 @@
+#include "Widgets/Base/LQBlurView.h"
+#include "Widgets/Button/LQIconButton.h"
+#include "Widgets/Form/LQRadio.h"
+#include "Widgets/Image/LQImageUtils.h"
+#include "Widgets/Label/LQLinkLabel.h"
+
+#include <QEnterEvent>
+#include <QTest>
+#include <gtest/gtest.h>
+
+namespace {
+
+void hover(QWidget& widget) {
+    QEnterEvent enter({1, 1}, {1, 1}, {1, 1});
+    QApplication::sendEvent(&widget, &enter);
+}
+
+TEST(ControlStates, AButtonThatIsOnShowsItsSecondPicture) {
+    const auto picture = [](const QColor& color) { return LQImageUtils::imageWithColor(color, {20, 20}, 0); };
+    LQButton button;
+    button.setImagePosition(LQButton::ImageOnly);
+    button.resize(20, 20);
+    button.setImage(picture(Qt::blue));
+    button.setHoverImage(picture(Qt::green));
+    button.setAlternateImage(picture(Qt::red));
+    const auto shown = [&] { return button.grab().toImage().pixelColor(10, 10); };
+
+    EXPECT_FALSE(button.isOn());
+    button.setOn(true);
+    EXPECT_EQ(shown(), QColor(Qt::red));
+    hover(button);
+    EXPECT_EQ(shown(), QColor(Qt::red));
+    QTest::mouseClick(&button, Qt::LeftButton);
+    EXPECT_TRUE(button.isOn()) << "only its owner switches it";
+    button.setOn(false);
+    EXPECT_EQ(shown(), QColor(Qt::green));
+}
+
+TEST(ControlStates, ALinkTakesItsHoveredTextUntilTheTextChanges) {
+    LQLinkLabel link("歌手");
+    link.setUnderlinesWhenHover(false);
+    link.setHoveredAttributedText(QString("查看歌手"));
+    link.resize(100, 20);
+    link.show();
+    link.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&link));
+    link.clearFocus();
+    const QImage resting = link.grab().toImage();
+    hover(link);
+    EXPECT_NE(link.grab().toImage(), resting);
+    link.setText("歌手 ");
+    const QImage other = link.grab().toImage();
+    EXPECT_EQ(other, resting);
+}
+
+TEST(ControlStates, ATitleInColoursLastsUntilTheNextText) {
+    LQCheckBox choice;
+    const auto looks = [&] { return choice.grab().toImage(); };
+    choice.resize(200, 24);
+    choice.setText("快捷键 ");
+    const QImage plain = looks();
+    choice.setAttributedTitle(LQAttributedString("快捷键").addColor(Qt::red, 1));
+    EXPECT_NE(looks(), plain);
+    EXPECT_EQ(choice.text(), "快捷键");
+    choice.setText("快捷键 ");
+    EXPECT_EQ(looks(), plain);
+}
+
+TEST(ControlStates, AnInsertedBlurFillsItsViewAndLetsClicksThrough) {
+    QWidget view;
+    view.resize(100, 100);
+    QWidget above(&view);
+    const QWidget* const blur = LQBlurView::insertInto(&view, false);
+    view.show();
+    view.resize(300, 200);
+    EXPECT_EQ(blur->geometry(), view.rect());
+    EXPECT_EQ(view.children().first(), blur) << "below what was there before";
+    EXPECT_EQ(view.childAt(200, 150), nullptr);
+}
+
+} // namespace

@@ -1,0 +1,193 @@
+#include "Widgets/Guide/LQGuidePopover.h"
+#include "Widgets/Label/LQLabel.h"
+#include "Widgets/Menu/LQPopUpButton.h"
+#include "Widgets/Menu/LQSegmentedControl.h"
+#include "Widgets/Menu/LQSystemMenuView.h"
+#include "Widgets/Section/LQTableView.h"
+#include "platform/UserDefaults.h"
+
+#include <QPushButton>
+#include <QSignalSpy>
+#include <QTest>
+#include <QWindow>
+#include <gmock/gmock.h>
+
+namespace {
+
+TEST(SystemMenu, highlightsTheRowUnderThePointerAndRunsItOnRelease) {
+    LQMenu menu;
+    int chosen = 0;
+    menu.addAction(LQSystemMenuView::itemWithTitle("下一首播放", {}, &menu, [&] { chosen = 1; }));
+    menu.addAction(LQSystemMenuView::itemWithTitle("添加到歌单", {}, &menu, [&] { chosen = 2; }));
+    menu.popup({100, 100});
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&menu));
+    const QPoint second = menu.actionGeometry(menu.actions()[1]).center();
+    QTest::mouseMove(&menu, second - QPoint(2, 2));
+    QTest::mouseMove(&menu, second);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return menu.activeAction() == menu.actions()[1]; }));
+    QTest::mouseClick(&menu, Qt::LeftButton, {}, second);
+    EXPECT_EQ(chosen, 2);
+    EXPECT_FALSE(menu.isVisible());
+}
+
+TEST(SystemMenu, showsWhereTheKeyboardIsInASubmenu) {
+    LQMenu menu;
+    LQMenu lists;
+    lists.addAction(LQSystemMenuView::itemWithTitle("雨天", {}, &lists, {}));
+    menu.addAction(LQSystemMenuView::itemWithTitle("添加到歌单", {}, &menu, {}, &lists));
+    menu.popup({100, 100});
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&menu));
+    QTest::keyClick(&menu, Qt::Key_Down);
+    QTest::keyClick(&menu, Qt::Key_Right);
+    ASSERT_EQ(lists.activeAction(), lists.actions()[0]);
+    EXPECT_TRUE(lists.findChild<LQLabel*>()->isHighlighted());
+    menu.close();
+}
+
+TEST(PopUpButton, showsTheShortTitleAndChoosesWithTheKeys) {
+    LQPopUpButton button;
+    button.addItems({"中国 +86", "Deutschland +49", "Norge +47"});
+    button.setSelectedTitles({"+86", "+49"});
+    button.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&button));
+    EXPECT_EQ(button.titleOfSelectedItem(), "+86");
+    QSignalSpy activated(&button, &QComboBox::activated);
+
+    // The menu keeps the caller until it closes, so the keys come from the event loop.
+    QTimer::singleShot(0, [] {
+        QWidget* menu = QApplication::activePopupWidget();
+        ASSERT_NE(menu, nullptr);
+        QTest::keyClick(menu, Qt::Key_Down);
+        QTest::keyClick(menu, Qt::Key_Down);
+        QTest::keyClick(menu, Qt::Key_Return);
+    });
+    QTest::keyClick(&button, Qt::Key_Space);
+    EXPECT_EQ(button.currentIndex(), 2);
+    EXPECT_EQ(button.titleOfSelectedItem(), "Norge +47");
+    EXPECT_EQ(activated.count(), 1);
+}
+
+TEST(PopUpButton, scrollsAListLongerThanTheScreen) {
+    LQPopUpButton button;
+    for (int i = 0; i < 200; ++i)
+        button.addItem(QString("+%1").arg(i));
+    button.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&button));
+    QTimer::singleShot(0, [&] {
+        QWidget* menu = QApplication::activePopupWidget();
+        ASSERT_NE(menu, nullptr);
+        EXPECT_LT(menu->width(), 400) << "one column";
+        QTest::keyClick(menu, Qt::Key_End);
+        EXPECT_TRUE(menu->rect().contains(static_cast<QMenu*>(menu)->actionGeometry(menu->actions().last())));
+        QTest::keyClick(menu, Qt::Key_Return);
+    });
+    button.showPopup();
+    EXPECT_EQ(button.currentIndex(), 199);
+}
+
+TEST(SegmentedControl, choosesByClickAndKey) {
+    LQSegmentedControl control;
+    for (const char* title : {"音效", "均衡器", "环境"})
+        control.addTab(title);
+    control.adjustSize();
+    control.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&control));
+    QTest::mouseClick(&control, Qt::LeftButton, {}, control.tabRect(2).center());
+    EXPECT_EQ(control.currentIndex(), 2);
+    QTest::keyClick(&control, Qt::Key_Left);
+    EXPECT_EQ(control.currentIndex(), 1);
+
+    QWheelEvent wheel({5, 5}, control.mapToGlobal(QPoint(5, 5)), {}, {0, 120}, {}, {}, Qt::NoScrollPhase,
+                      false);
+    QApplication::sendEvent(&control, &wheel);
+    EXPECT_EQ(control.currentIndex(), 1) << "the wheel belongs to the page";
+}
+
+class PopoverTest : public testing::Test {
+protected:
+    void SetUp() override {
+        window.setGeometry(300, 300, 400, 300);
+        button.setGeometry(150, 100, 60, 20);
+        window.show();
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));
+    }
+    QWidget window;
+    QWidget button{&window};
+};
+
+TEST_F(PopoverTest, liesBesideItsViewAndFollowsTheWindow) {
+    LQPopover popover;
+    auto* content = new QWidget;
+    content->setFixedSize(200, 120);
+    popover.setContentView(content);
+    popover.showRelativeToRect(button.rect(), &button, Qt::BottomEdge);
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&popover));
+    const QRect target(button.mapToGlobal(QPoint(0, 0)), button.size());
+    EXPECT_EQ(popover.y(), target.bottom() + 1);
+    EXPECT_EQ(popover.geometry().center().x(), target.center().x());
+    EXPECT_EQ(content->size(), QSize(200, 120));
+    EXPECT_EQ(LQPopover::of(content), &popover);
+    EXPECT_EQ(LQPopover::of(&button), nullptr);
+
+    const QPoint before = popover.pos();
+    window.move(window.pos() + QPoint(40, 30));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return popover.pos() == before + QPoint(40, 30); }));
+    QSignalSpy closed(&popover, &LQPopover::didClose);
+    popover.close();
+    EXPECT_EQ(closed.count(), 1);
+}
+
+TEST_F(PopoverTest, takesTheKeysIntoItsList) {
+    LQPopover popover(LQPopover::Transient);
+    auto* list = new LQTableView;
+    list->registerCell<LQTableViewCell>("row");
+    std::vector<LQIndexPath> chosen;
+    list->setDataSource(
+        list, {
+                  .numberOfRowsInSection = [](int) { return 3; },
+                  .cellForRowAtIndexPath =
+                      [list](const LQIndexPath&) { return list->dequeueReusableCellWithIdentifier("row"); },
+              });
+    list->setDelegate(list, {.didSelectRowAtIndexPath = [&](const LQIndexPath& path) {
+                          chosen.push_back(path);
+                          popover.close();
+                      }});
+    popover.setContentView(list);
+    popover.setContentSize({160, 132});
+    popover.showRelativeToRect(button.rect(), &button, Qt::BottomEdge);
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&popover));
+    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Return})
+        QTest::keyClick(popover.windowHandle(), key);
+    EXPECT_THAT(chosen, testing::ElementsAre(LQIndexPath{0, 1}));
+    EXPECT_FALSE(popover.isShown());
+}
+
+TEST_F(PopoverTest, guidesOnceAndOnlyInItsVersion) {
+    auto& defaults = platform::UserDefaults::standard();
+    QCoreApplication::setApplicationVersion("7.0.6");
+    defaults.setValue("guided-keys", QStringList{"old@6.0.0", "other@7.0.6"});
+
+    LQGuidePopover guide("7.0.6", "settings");
+    guide.setTips("设置在这里哦~");
+    guide.showRelativeToRect(button.rect(), &button, Qt::BottomEdge);
+    EXPECT_TRUE(guide.isShown());
+    EXPECT_TRUE(guide.needsShow());
+
+    // One press closes the guide and reaches what it points at.
+    QPushButton target(&window);
+    target.setGeometry(button.geometry());
+    target.show();
+    QTest::mousePress(&guide, Qt::LeftButton, {},
+                      guide.mapFromGlobal(target.mapToGlobal(target.rect().center())));
+    EXPECT_FALSE(guide.isShown());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return target.isDown(); }));
+    EXPECT_FALSE(guide.needsShow());
+    guide.showRelativeToRect(button.rect(), &button, Qt::BottomEdge);
+    EXPECT_FALSE(guide.isShown());
+
+    LQGuidePopover next("7.1.0", "settings");
+    EXPECT_FALSE(next.needsShow());
+    EXPECT_EQ(defaults.value("guided-keys").toStringList(), QStringList({"other@7.0.6", "settings@7.0.6"}));
+}
+
+} // namespace

@@ -1,0 +1,318 @@
+#include "Widgets/Alert/LQAlert.h"
+#include "Widgets/Base/LQPanGesture.h"
+#include "Widgets/Button/LQIconButton.h"
+#include "Widgets/Button/LQStyledButtons.h"
+#include "Widgets/HUD/LQProgressHUD.h"
+#include "Widgets/HUD/LQToast.h"
+#include "Widgets/Href/LQHref.h"
+#include "Widgets/Window/LQModalWindow.h"
+#include "platform/NotificationCenter.h"
+
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QSemaphore>
+#include <QTest>
+#include <QThread>
+#include <QTimer>
+#include <QWindow>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+QWidget* modal() {
+    return QApplication::activeModalWidget();
+}
+
+template <class Button>
+Button* buttonOf(const QWidget* window, const QString& title) {
+    for (auto* const button : window->findChildren<Button*>())
+        if (button->title() == title)
+            return button;
+    return nullptr;
+}
+
+// Does this as soon as the calling test sits in a modal window's loop.
+void whenModal(const std::function<void()>& action) {
+    QTimer::singleShot(0, qApp, [action] {
+        if (modal())
+            action();
+        else
+            whenModal(action);
+    });
+}
+
+QWidget* sizedView() {
+    auto* const view = new QWidget;
+    view->resize(200, 120);
+    return view;
+}
+
+class WindowTest : public testing::Test {
+protected:
+    void SetUp() override {
+        main.setGeometry(200, 100, 900, 700);
+        main.show();
+        main.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&main));
+    }
+    QWidget main;
+};
+
+TEST_F(WindowTest, TipsWithAnActionHaveTwoButtonsAndRunItBeforeReturning) {
+    QStringList order;
+    whenModal([&] {
+        const QWidget* const window = modal();
+        const auto* const cancel = buttonOf<LQSecondaryButton>(window, "取消");
+        auto* const confirm = buttonOf<LQPrimaryButton>(window, "播放");
+        ASSERT_TRUE(cancel && confirm);
+        EXPECT_EQ(confirm->parentWidget()->size(), QSize(440, 374));
+        EXPECT_EQ(cancel->geometry(), QRect(40, 286, 168, 48));
+        EXPECT_EQ(confirm->geometry(), QRect(232, 286, 168, 48));
+        QTest::mouseClick(confirm, Qt::LeftButton);
+    });
+    LQAlert::showTips("message", "title", "播放", [&] {
+        order << "action";
+        EXPECT_FALSE(modal()) << "the alert is gone by now";
+    });
+    order << "returned";
+    EXPECT_THAT(order, ElementsAre("action", "returned"));
+}
+
+TEST_F(WindowTest, TipsWithoutAnActionHaveOneButtonAndTheKeyboardAnswersThem) {
+    whenModal([] {
+        auto* const confirm = buttonOf<LQPrimaryButton>(modal(), "好");
+        ASSERT_TRUE(confirm);
+        EXPECT_EQ(confirm->geometry(), QRect(80, 286, 280, 48));
+        EXPECT_FALSE(buttonOf<LQSecondaryButton>(modal(), "取消"));
+        QTest::keyClick(confirm->parentWidget(), Qt::Key_Return);
+    });
+    LQAlert::showTips("message", "title", "好", {});
+    EXPECT_FALSE(modal());
+}
+
+TEST_F(WindowTest, NewsRunTheirCloseActionOnceWhenClosed) {
+    int closed = 0, confirmed = 0;
+    whenModal([] { QTest::mouseClick(modal()->findChild<LQToolbarButton*>(), Qt::LeftButton); });
+    LQAlert::showNews(
+        "message", "title", "以后", "更新", [&] { ++confirmed; }, [&] { ++closed; });
+    EXPECT_EQ(closed, 1);
+    EXPECT_EQ(confirmed, 0);
+}
+
+TEST_F(WindowTest, ClosingAnInnerDialogLeavesTheOuterWaiting) {
+    QStringList order;
+    LQWindow outer(LQWindow::Modal);
+    outer.setContentView(sizedView());
+    whenModal([&] {
+        whenModal([&] {
+            if (modal() == &outer)
+                FAIL() << "the inner dialog should be on top";
+            modal()->close();
+        });
+        LQWindow inner(LQWindow::Modal);
+        inner.setContentView(sizedView());
+        inner.show();
+        order << "inner";
+        EXPECT_TRUE(outer.isVisible());
+        outer.close();
+    });
+    outer.show();
+    order << "outer";
+    EXPECT_THAT(order, ElementsAre("inner", "outer"));
+}
+
+TEST_F(WindowTest, AWindowThatRefusesStaysOpen) {
+    bool allowed = false;
+    LQModalWindow window;
+    auto* const view = new QWidget;
+    view->resize(300, 200);
+    view->setWindowTitle("登录");
+    window.setContentView(view);
+    window.setWindowShouldClose([&] { return allowed; });
+    whenModal([&] {
+        auto* const close = window.findChild<LQToolbarButton*>();
+        QTest::mouseClick(close, Qt::LeftButton);
+        EXPECT_TRUE(window.isVisible());
+        allowed = true;
+        QTest::mouseClick(close, Qt::LeftButton);
+        EXPECT_FALSE(window.isVisible());
+    });
+    window.show();
+}
+
+TEST_F(WindowTest, APanelFollowsItsParentAndHearsOfIt) {
+    QStringList heard;
+    LQWindow panel;
+    panel.setContentView(sizedView());
+    panel.setParentWindow(&main);
+    panel.setParentWindowDidResize([&] { heard << "resized"; });
+    panel.setParentWindowDidBecomeKeyWindow([&] { heard << "key"; });
+    panel.move(400, 300);
+    panel.show();
+    // A window also counts as active with its parent.
+    ASSERT_TRUE(QTest::qWaitFor([&] { return QGuiApplication::focusWindow() == panel.windowHandle(); }));
+    main.resize(800, 600);
+    main.move(main.pos() + QPoint(30, 20));
+    EXPECT_EQ(panel.pos(), QPoint(430, 320));
+    main.activateWindow();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return heard.size() > 1; }));
+    EXPECT_THAT(heard, ElementsAre("resized", "key"));
+}
+
+TEST_F(WindowTest, AnAnimatedWindowClosesAfterItsDismissal) {
+    QStringList order;
+    LQWindow panel;
+    panel.setContentView(sizedView());
+    panel.setParentWindow(&main);
+    panel.setControllerAnimator(
+        {[&](QWidget*) { order << "present"; }, [&](QWidget*) { order << "dismiss"; }});
+    panel.show();
+    panel.close();
+    EXPECT_TRUE(panel.isVisible());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !panel.isVisible(); }));
+    EXPECT_FALSE(panel.parentWindow());
+    EXPECT_THAT(order, ElementsAre("present", "dismiss"));
+}
+
+TEST_F(WindowTest, AnAnimatedWindowDoesNotKeepTheApplicationFromEnding) {
+    LQWindow panel;
+    panel.setContentView(sizedView());
+    panel.setControllerAnimator({.present = {}, .dismiss = [](QWidget*) {}});
+    panel.show();
+    QTimer::singleShot(0, qApp, &QApplication::quit);
+    QTimer::singleShot(5000, &panel, [] { QApplication::exit(1); });
+    EXPECT_EQ(QApplication::exec(), 0);
+}
+
+QWidget* toast() {
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (window->isVisible() && qobject_cast<LQWindow*>(window) && !window->isModal())
+            return window;
+    return nullptr;
+}
+
+TEST_F(WindowTest, AMessageOutlivesTheDialogThatItComesFrom) {
+    for (const bool afterClosing : {true, false}) {
+        LQWindow dialog(LQWindow::Modal);
+        dialog.setContentView(sizedView());
+        whenModal([&] {
+            ASSERT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == &dialog; }));
+            if (afterClosing)
+                dialog.close();
+            LQToast::show("登录成功", 0.4);
+            dialog.close();
+        });
+        dialog.show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&main));
+        ASSERT_TRUE(toast()) << afterClosing;
+        EXPECT_EQ(static_cast<LQWindow*>(toast())->parentWindow(), &main) << afterClosing;
+        ASSERT_TRUE(QTest::qWaitFor([] { return !toast(); }));
+    }
+}
+
+TEST_F(WindowTest, ANewToastReplacesTheOldOneAndItsTime) {
+    QElapsedTimer time;
+    time.start();
+    LQToast::show("已添加到我喜欢", 0.5);
+    ASSERT_TRUE(toast());
+    EXPECT_LE((toast()->geometry().center() - main.geometry().center()).manhattanLength(), 2);
+    QTimer::singleShot(300, [] { LQToast::show("已取消", 0.5); });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !toast(); }));
+    EXPECT_GE(time.elapsed(), 800);
+    EXPECT_EQ(QApplication::activeWindow(), &main) << "a message never takes the keyboard";
+}
+
+TEST_F(WindowTest, TheProgressPanelWaitsForItsWorkWithoutBusyness) {
+    QStringList order;
+    const auto hud = LQProgressHUD::hudWithImage({}, "正在迁移");
+    hud->setMinimumShowingDuration(0.25);
+    whenModal([] { EXPECT_FALSE(modal()->close()); });
+    QElapsedTimer time;
+    time.start();
+    hud->beginModalWithHandler(
+        [&] {
+            EXPECT_NE(QThread::currentThread(), qApp->thread());
+            order << "work";
+            throw std::runtime_error("a failing handler ends the panel too");
+        },
+        [&] { order << "end"; });
+    EXPECT_GE(time.elapsed(), 500); // the minimum and the appearance
+    EXPECT_THAT(order, ElementsAre("work", "end"));
+    EXPECT_FALSE(modal());
+}
+
+TEST_F(WindowTest, QuittingWaitsForTheWorkOfAProgressPanel) {
+    QSemaphore quitting;
+    bool finished = false;
+    const auto quit = [&] {
+        QCoreApplication::exit();
+        QTimer::singleShot(50, qApp, [&] { quitting.release(); });
+    };
+    const auto work = [&] {
+        quitting.acquire();
+        finished = true;
+    };
+    QTimer::singleShot(0, qApp, [&] {
+        QTimer::singleShot(0, qApp, quit);
+        LQProgressHUD::hudWithImage({}, "正在迁移")->beginModalWithHandler(work, {});
+        EXPECT_TRUE(finished);
+    });
+    QApplication::exec();
+}
+
+TEST_F(WindowTest, AnOpenProgressPanelIsSeenBeforeItGoes) {
+    const auto hud = LQProgressHUD::hudWithImage({}, "加载中");
+    hud->setMinimumShowingDuration(0.2);
+    hud->showAnimated(false);
+    bool done = false;
+    hud->dismissAnimated(false, [&] { done = true; });
+    EXPECT_FALSE(done);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return done; }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return hud.isNull(); }));
+}
+
+TEST_F(WindowTest, ControlsFollowTheirHref) {
+    QStringList heard;
+    QObject observer;
+    platform::NotificationCenter::defaultCenter().addObserver(
+        &observer, LQHrefDidClickNotification, [&](const platform::Notification& note) {
+            heard << "posted " + note.userInfo[LQHrefKey].toString();
+        });
+    LQCommon::registerHrefClickHandler([&](QObject*, const QString& href) { heard << "ran " + href; });
+    LQPrimaryButton button("x");
+    LQHref::set(&button, "pelora://old");
+    LQHref::set(&button, "pelora://song?id=1");
+    button.click();
+    LQCommon::registerHrefClickHandler({});
+    EXPECT_THAT(heard, ElementsAre("posted pelora://song?id=1", "ran pelora://song?id=1"));
+}
+
+TEST_F(WindowTest, ADraggedViewStaysInsideItsParent) {
+    QWidget view(&main);
+    view.setGeometry(100, 100, 100, 50);
+    view.show();
+    LQPanGesture::addInsideOfSuperBounds(&view);
+    const auto dragBy = [&](QPoint way) {
+        QTest::mousePress(&view, Qt::LeftButton, {}, {10, 10});
+        QMouseEvent move(QEvent::MouseMove, QPointF(10, 10) + way, view.mapToGlobal(QPointF(10, 10) + way),
+                         Qt::NoButton, Qt::LeftButton, {});
+        QApplication::sendEvent(&view, &move);
+        QTest::mouseRelease(&view, Qt::LeftButton);
+    };
+    dragBy({20, 30});
+    EXPECT_EQ(view.pos(), QPoint(120, 130));
+    dragBy({-5000, -5000});
+    EXPECT_EQ(view.pos(), QPoint(0, 0));
+    dragBy({5000, 5000});
+    EXPECT_EQ(view.pos(), QPoint(main.width() - 100, main.height() - 50));
+}
+
+// Nothing here can fail; the program crashed at its end when one of them didn't go in time.
+TEST_F(WindowTest, PanelsMayStandWhenTheApplicationEnds) {
+    LQToast::show("再见", 60);
+    LQProgressHUD::hudWithImage({}, "正在迁移")->showAnimated(false);
+}
+
+} // namespace

@@ -1,0 +1,146 @@
+#include "Main/NavigationBar/LQNavigationVC.h"
+#include "Main/Sidebar/LQMenuItemCell.h"
+#include "Main/Sidebar/LQMenuVC.h"
+#include "Main/Sidebar/LQMenuViewModel.h"
+#include "Main/Window/LQMainContainerVC.h"
+#include "Main/Window/LQMainWindow.h"
+#include "PlayerViews/PlayBar.h"
+#include "Shell/Neighbours.h"
+#include "Widgets/Button/LQButton.h"
+#include "Widgets/Window/LQWindow.h"
+
+#include <QApplication>
+#include <QEventLoop>
+#include <QLineEdit>
+#include <QSignalSpy>
+#include <QTest>
+#include <QTimer>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+void wait(std::chrono::milliseconds time) {
+    QEventLoop loop;
+    QTimer::singleShot(time, &loop, &QEventLoop::quit);
+    loop.exec();
+}
+
+struct MainWindowTest : testing::Test {
+    Neighbours neighbours;
+    LQMenuViewModel model{neighbours};
+    LQMenuVC* menu = new LQMenuVC(model);
+    LQNavigationVC* navigation = new LQNavigationVC(new QLineEdit);
+    QWidget* page = new QWidget;
+    PlayBar* bar = new PlayBar;
+    bool playing = false;
+    int playLists = 0;
+    LQMainWindow window;
+    LQMainContainerVC* container = new LQMainContainerVC({menu, navigation, page, bar,
+                                                          [this] { return playing ? new QWidget : nullptr; },
+                                                          [this] {
+                                                              ++playLists;
+                                                              return new QWidget;
+                                                          }});
+
+    MainWindowTest() {
+        window.setContentView(container);
+        window.resize(944, 670);
+        window.show();
+    }
+
+    static QWidget* sideWindow() {
+        for (QWidget* const widget : QApplication::topLevelWidgets())
+            if (qobject_cast<LQWindow*>(widget) && widget->isVisible() && widget->width() == 316)
+                return widget;
+        return nullptr;
+    }
+    static void click(QWidget* widget, const QString& accessibleName) {
+        for (auto* const button : widget->findChildren<QAbstractButton*>())
+            if (button->accessibleName() == accessibleName)
+                return button->click();
+        ADD_FAILURE() << "no button " << accessibleName.toStdString();
+    }
+};
+
+} // namespace
+
+TEST_F(MainWindowTest, EverythingHasItsPlace) {
+    EXPECT_EQ(window.minimumSize(), QSize(944, 670));
+    EXPECT_EQ(menu->geometry(), QRect(0, 0, 176, 670 - 72));
+    EXPECT_EQ(page->geometry(), QRect(176, 0, 944 - 176, 670));
+    EXPECT_EQ(navigation->geometry(), QRect(176, 0, 944 - 176, 80));
+    EXPECT_EQ(bar->geometry(), QRect(0, 670 - 82, 944, 82));
+}
+
+TEST_F(MainWindowTest, ABurstOfTogglesOpensThePlayListOnce) {
+    for (int i = 0; i < 3; ++i)
+        container->showOrHiddenPlayList();
+    wait(250ms);
+    EXPECT_EQ(playLists, 1);
+    ASSERT_TRUE(sideWindow());
+    EXPECT_EQ(sideWindow()->geometry(),
+              QRect(window.geometry().right() + 1 - 316, window.geometry().top(), 316, 670 - 72));
+    container->showOrHiddenPlayList();
+    wait(250ms);
+    EXPECT_FALSE(sideWindow());
+
+    container->showOrHiddenPlayList();
+    wait(250ms);
+    ASSERT_TRUE(sideWindow());
+    window.resize(1000, 700);
+    wait(100ms);
+    EXPECT_FALSE(sideWindow());
+}
+
+TEST_F(MainWindowTest, TheImmersivePlayerNeedsASong) {
+    container->showOrHiddenImmersivePlayerVC();
+    EXPECT_FALSE(container->immersivePlayerPresented());
+    playing = true;
+    container->showOrHiddenImmersivePlayerVC();
+    EXPECT_TRUE(container->immersivePlayerPresented());
+    container->showOrHiddenImmersivePlayerVC(); // still sliding
+    EXPECT_TRUE(container->immersivePlayerPresented());
+    wait(350ms);
+    container->showOrHiddenImmersivePlayerVC();
+    EXPECT_FALSE(container->immersivePlayerPresented());
+}
+
+TEST_F(MainWindowTest, ADoubleClickEnlargesTheWindowOnlyAtItsTop) {
+    QTest::mouseDClick(&window, Qt::LeftButton, {}, {100, 500}); // below the sidebar's rows
+    EXPECT_FALSE(window.isMaximized());
+    QTest::mouseDClick(&window, Qt::LeftButton, {}, {600, 10});
+    EXPECT_TRUE(window.isMaximized());
+}
+
+TEST_F(MainWindowTest, TheKeyboardFollowsTheNavigationBar) {
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    navigation->findChild<QLineEdit*>()->setFocus();
+    QStringList names;
+    for (int i = 0; i < 3; ++i) {
+        QTest::keyClick(window.focusWidget(), Qt::Key_Tab);
+        const auto* const button = qobject_cast<QAbstractButton*>(window.focusWidget());
+        ASSERT_TRUE(button);
+        names << button->text() + button->accessibleName();
+    }
+    EXPECT_EQ(names, QStringList({"登录Pelora", "打开设置页面", "切换到最小化模式"}));
+}
+
+TEST_F(MainWindowTest, ARowAsksForItsPage) {
+    QSignalSpy tabs(menu, &LQMenuVC::tabRequested);
+    for (auto* const row : menu->findChildren<LQMenuItemCell*>())
+        if (row->text() == QStringLiteral("最近播放") || row->text() == QStringLiteral("歌单"))
+            row->click();
+    EXPECT_EQ(QList<QVariantList>(tabs), QList<QVariantList>({{2, false}, {6, true}}));
+}
+
+TEST_F(MainWindowTest, HistoryButtonsFollowTheHistory) {
+    QSignalSpy back(navigation, &LQNavigationVC::goBack);
+    click(navigation, QStringLiteral("后退"));
+    EXPECT_EQ(back.size(), 0);
+    navigation->updateNavigationStatus(true, false);
+    click(navigation, QStringLiteral("后退"));
+    EXPECT_EQ(back.size(), 1);
+}

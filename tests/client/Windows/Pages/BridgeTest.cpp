@@ -1,0 +1,175 @@
+#include "PagesFixture.h"
+
+#include "Bridge/Command/LQHybridCommand.h"
+#include "Pages/Profile/WebProfile.h"
+#include "platform/NotificationCenter.h"
+
+void beforeApplication() {
+    WebProfile::prepare();
+}
+
+namespace {
+
+// Records what native code says to the page.
+const std::string bridge = R"(<script>
+var said = [];
+window.LqHybrid = {
+    _handleSuccessMessageFromNative: (...a) => said.push(["success", ...a]),
+    _handleErrorMessageFromNative: (...a) => said.push(["error", ...a]),
+    fireEvent: (...a) => said.push(["event", ...a])
+};
+function call(url) { const f = document.createElement("iframe"); f.src = url; document.documentElement.append(f); }
+</script>)";
+
+struct Favorites : SongCollectNeighbour {
+    void fetchFavoriteSongIds(const std::optional<QList<qint64>>& ids,
+                              std::function<void(const QList<qint64>&)> completion) override {
+        completion(ids.value_or(QList<qint64>{9, 10}));
+    }
+};
+
+QVariantMap lastRun;
+
+struct LocalMusic : LQFunctionRouteCommand {
+    LocalMusic()
+        : LQFunctionRouteCommand({{"localMusic/reveal", [](const QVariantMap& p) { lastRun = p; }}}) {}
+};
+
+class Bridge : public PagesFixture {
+protected:
+    Bridge() {
+        Neighbours::all().songCollect = std::make_shared<Favorites>();
+        LQCommandManager::sharedInstance().registerCommand<LocalMusic>("lqhybrid://localMusic/reveal");
+        lastRun.clear();
+    }
+
+    void open(const std::string& name, const std::string& html, const QString& host = "127.0.0.1") {
+        pages()[name] = html;
+        factory().gotoURL(address(name, host), true);
+        ASSERT_TRUE(waitFor("document.readyState == 'complete' && location.pathname.endsWith('" +
+                            QString::fromStdString(name) + "')"));
+    }
+    static QString said() { return run("JSON.stringify(said)").toString(); }
+};
+
+} // namespace
+
+TEST_F(Bridge, answersAPageThatIsStillBeingParsed) {
+    open("head", bridge +
+                     "<script>location.href='lqhybrid://song/getFavoriteIds?ticket=3&ids=0,-3,9'</script>"
+                     "<body><p id=end>the end");
+    EXPECT_TRUE(run("!!document.getElementById('end')").toBool());
+    ASSERT_TRUE(waitFor("said.length"));
+    EXPECT_EQ(said(), R"([["success",{"code":200,"ticket":"3"},{"ids":[9]}]])");
+
+    run("said = []; call('lqhybrid://song/getFavoriteIds?ids=9')");
+    ASSERT_TRUE(waitFor("said.length"));
+    EXPECT_EQ(said(), R"([["error",{"code":500},{"error":"Required ticket!"}]])");
+
+    run("said = []; for (const t of [1,2,3]) call('lqhybrid://song/getFavoriteIds?ticket=' + t)");
+    EXPECT_TRUE(waitFor("said.map(s => s[1].ticket).join() == '1,2,3'"));
+}
+
+TEST_F(Bridge, keepsTheLettersOfACommand) {
+    open("case", bridge + "<a id=a href='lqhybrid://localMusic/reveal?id=2'>x</a>"
+                          "<a id=b target=_blank href='lqhybrid://localMusic/reveal?id=3'>x</a>");
+    run("call('lqhybrid://localMusic/reveal?id=1')");
+    EXPECT_TRUE(wait([] { return lastRun["id"] == "1"; }));
+    run("document.getElementById('a').click()");
+    EXPECT_TRUE(wait([] { return lastRun["id"] == "2"; }));
+    run("document.getElementById('b').click()");
+    EXPECT_TRUE(wait([] { return lastRun["id"] == "3"; }));
+}
+
+TEST_F(Bridge, tellsSubscribersOfEvents) {
+    open("events", bridge);
+    const QString first = factory().currentWebContainer()->webView()->uuid();
+    const auto post = [] {
+        platform::NotificationCenter::defaultCenter().post("LQFavoriteSongDidChangeNotification", nullptr,
+                                                           {{"id", 42}, {"favorite", true}});
+    };
+    run("call('lqhybrid://event/subscribe?eventName=SongFavoriteChangedEvent&ticket=12');"
+        "call('lqhybrid://event/subscribe?eventName=SongFavoriteChangedEvent')");
+    ASSERT_TRUE(waitFor("said.length == 2"));
+    EXPECT_EQ(run("said[0][1].ticket"), 12);
+    run("said = []");
+    post();
+    EXPECT_EQ(
+        said(),
+        R"([["event","SongFavoriteChangedEvent",{"event":"SongFavoriteChangedEvent","favorite":true,"id":42}]])");
+    run("said = []; call('lqhybrid://event/unsubscribe?eventName=SongFavoriteChangedEvent')");
+    ASSERT_TRUE(waitFor("said.length == 1"));
+    post();
+    EXPECT_EQ(run("said.length"), 1);
+
+    // Any notification by its own name; what JSON can't hold stays away.
+    run("said = []; call('lqhybrid://event/subscribe?eventName=It%22s')");
+    ASSERT_TRUE(waitFor("said.length == 1"));
+    std::thread([] {
+        platform::NotificationCenter::defaultCenter().post("It\"s", nullptr, {{"a", 1}, {"b", QSize(1, 2)}});
+    }).join();
+    EXPECT_TRUE(waitFor("said.length == 2"));
+    EXPECT_EQ(run("JSON.stringify(said[1])"), R"(["event","It\"s",{"a":1}])");
+
+    open("other", bridge); // the first view goes
+    EXPECT_TRUE(wait([&] { return !LQHybridCommandExecutor::lookupWebView(first); }));
+    run("call('lqhybrid://event/subscribe?eventName=It%22s')");
+    ASSERT_TRUE(waitFor("said.length == 1"));
+    platform::NotificationCenter::defaultCenter().post("It\"s");
+    EXPECT_TRUE(waitFor("said.length == 2"));
+}
+
+TEST_F(Bridge, callsTheGatewayForPages) {
+    open("api", bridge);
+    QVariantMap created;
+    QObject observer;
+    platform::NotificationCenter::defaultCenter().addObserver(&observer, "LQUserCollectDidChangeNotification",
+                                                              [&](const auto& n) { created = n.userInfo; });
+    run("call('lqhybrid://wexo/"
+        "send?ticket=15&api=wexo.nimbara.music.list.collectservice.createcollect&param='"
+        " + encodeURIComponent(JSON.stringify({title: '雨 & \"晴\"', logo: 'x'.repeat(2000)})))");
+    ASSERT_TRUE(waitFor("said.length"));
+    EXPECT_EQ(run("said[0][1].ticket"), 15);
+    const QVariant id = run("said[0][2].listId");
+    EXPECT_EQ(created["id"].toInt(), id.toInt());
+    EXPECT_EQ(created["title"], "雨 & \"晴\"");
+    EXPECT_EQ(created["logo"].toString().size(), 2000);
+    EXPECT_EQ(created["action"], "create");
+
+    run("said = []; call('lqhybrid://wexo/send?api=wexo.nimbara.nothing')");
+    ASSERT_TRUE(waitFor("said.length"));
+    EXPECT_EQ(run("said[0][0] + said[0][1].code + said[0][2].ret[0].slice(0, 8)"), "error500FAIL_SYS");
+}
+
+TEST_F(Bridge, obeysOnlyPagesOfTheService) {
+    const std::string page = bridge + "<script>call('lqhybrid://localMusic/reveal?id=1');"
+                                      "location.href='lqcommand://player/next';</script>"
+                                      "<a id=a href='pelora://song/5'>x</a>";
+    LQShell& shell = LQShell::sharedInstance();
+    const auto before = shell.exportExecuteLog().size();
+    open("foreign", page, "localhost");
+    run("document.getElementById('a').click()");
+    EXPECT_TRUE(wait([&] { return shell.exportExecuteLog().contains("pelora://song"); }));
+    EXPECT_THAT(shell.exportExecuteLog().mid(before),
+                testing::ElementsAre("pelora://song/5", "pelora://song"));
+}
+
+// A page that is being left may still speak while the next one, of the service, is on its way or there.
+TEST_F(Bridge, obeysNoForeignPageOnItsWayOut) {
+    const std::string ours = address("ours").toString().toStdString();
+    pages()["ours"] = bridge;
+    open("leaving",
+         "<script>const say = console.log;"
+         "const attack = n => say('pontel:navigate:lqhybrid://localMusic/reveal?id=' + n);"
+         "addEventListener('pagehide', () => { attack(1);"
+         "const end = Date.now() + 400; while (Date.now() < end); attack(2); });"
+         "addEventListener('unload', () => attack(3));"
+         "addEventListener('visibilitychange', () => attack(4));"
+         "setInterval(() => attack(5), 0);</script>",
+         "localhost");
+    run("location.href = '" + QString::fromStdString(ours) + "'");
+    ASSERT_TRUE(waitFor("location.pathname.endsWith('ours') && document.readyState == 'complete'"));
+    run("call('lqhybrid://song/getFavoriteIds?ticket=1')");
+    ASSERT_TRUE(waitFor("said.length"));
+    EXPECT_EQ(lastRun, QVariantMap());
+}

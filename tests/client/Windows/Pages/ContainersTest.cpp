@@ -1,0 +1,186 @@
+#include "PagesFixture.h"
+
+#include "Shell/ImageFolder.h"
+#include "Widgets/Style/LQStyle.h"
+#include "platform/SystemAppearance.h"
+
+#include <QDir>
+#include <QImage>
+
+namespace {
+
+// One entry, at row 3.
+struct Sidebar : SidebarNeighbour {
+    QUrl page;
+    std::function<void(int)> selected = [](int) {};
+    int canSelectMenu(const QUrl& url) const override { return url == page ? 3 : -1; }
+    void selectMenu(int row, bool log) override {
+        if (row >= 0)
+            LQWebContainerFactory::sharedInstance().selectMenuAction(page, log);
+        selected(row);
+    }
+};
+
+struct Packages : PackageNeighbour {
+    std::map<QString, QByteArray> files; // by path
+    bool isResourceInstalled(const QUrl& url) const override { return files.contains(url.path()); }
+    std::optional<QByteArray> resourceContentForURL(const QUrl& url) const override {
+        return files.at(url.path());
+    }
+};
+
+class Containers : public PagesFixture {
+protected:
+    Containers() {
+        for (const char* name : {"a", "b", "c", "d", "plain"})
+            pages()[name] = "<title>" + std::string(name) + "</title><body>" + name;
+    }
+    ~Containers() override {
+        Neighbours::all().sidebar = std::make_shared<SidebarNeighbour>();
+        Neighbours::all().packages = std::make_shared<PackageNeighbour>();
+    }
+
+    static bool shows(const QString& title) {
+        return waitFor("document.readyState == 'complete' && document.title == '" + title + "'");
+    }
+    static void open(const QString& name) {
+        LQShell::sharedInstance().exec(address(name.toStdString()).toString());
+        ASSERT_TRUE(shows(name));
+    }
+    static QStringList history() {
+        QStringList names;
+        for (const QUrl& visit : factory().visitHistory().logArray())
+            names << visit.path().section('/', -1);
+        return names;
+    }
+};
+
+} // namespace
+
+TEST(VisitHistory, keepsPagesWorthGoingBackTo) {
+    LQVisitHistoryLogger history;
+    const auto visit = [&](const char* url) { history.logVisit(QUrl(QString::fromUtf8(url))); };
+    for (const char* ignored : {"https://evil.example/x", "https://evilpelora.example/",
+                                "https://h5.pelora.example/a.JPG", "https://h5.pelora.example/a.js?x"})
+        visit(ignored);
+    EXPECT_EQ(history.cursor(), -1);
+    EXPECT_FALSE(history.cursorGoBack());
+    visit("https://h5.pelora.example/A");
+    visit("https://h5.pelora.example/app/PeloraDesktop/H5App/playlist-edit/index.html?id=1");
+    visit("https://h5.pelora.example/B");
+    visit("lqcommand://showSetting");
+    EXPECT_EQ(history.logArray().size(), 3);
+    history.cursorGoBack();
+    EXPECT_EQ(history.cursorGoBack()->path(), "/A");
+    visit("https://h5.pelora.example/D");
+    EXPECT_EQ(history.logArray().size(), 2);
+    EXPECT_EQ(history.cursor(), 1);
+    EXPECT_FALSE(history.cursorCanGoForward());
+}
+
+TEST_F(Containers, givesPagesTheClientsStyle) {
+    platform::SystemAppearance::instance().setOverride(false);
+    open("plain");
+    const QString value = "getComputedStyle(document.documentElement).getPropertyValue('%1')";
+    EXPECT_EQ(run(value.arg("--lq-ca0")), "rgba(255,65,15,1)");
+    EXPECT_EQ(run(value.arg("--lq-inset-top")), "80px");
+    EXPECT_EQ(run(value.arg("--lq-dark")), "0");
+    run("document.body.textContent = 'kept'");
+    platform::SystemAppearance::instance().setOverride(true);
+    EXPECT_EQ(run(value.arg("--lq-dark")), "1");
+    EXPECT_EQ(run("document.body.textContent"), "kept");
+    EXPECT_THAT(run("navigator.userAgent").toString().toStdString(), testing::HasSubstr(") "));
+    EXPECT_TRUE(run("navigator.userAgent").toString().contains(" UlvoApp(PL-Mac/"));
+    open("a"); // a new page is dark from the start
+    EXPECT_EQ(run(value.arg("--lq-dark")), "1");
+    platform::SystemAppearance::instance().setOverride(false);
+}
+
+TEST_F(Containers, goesBackAndForwardThroughPagesOnly) {
+    pages()["a"] = "<title>a</title><iframe src=/test/plain></iframe><a id=link href=/test/b>b</a>";
+    const auto before = history().size();
+    open("a");
+    run("document.getElementById('link').click()");
+    ASSERT_TRUE(shows("b")); // in place
+    open("c");
+    EXPECT_EQ(history().mid(before), (QStringList{"a", "b", "c"}));
+    LQShell::sharedInstance().exec("lqcommand://container/back");
+    ASSERT_TRUE(shows("b"));
+    LQShell::sharedInstance().exec("lqcommand://container/back");
+    ASSERT_TRUE(shows("a"));
+    factory().goForward();
+    ASSERT_TRUE(shows("b"));
+    run("document.title = 'old'");
+    LQShell::sharedInstance().exec("lqcommand://refresh");
+    ASSERT_TRUE(shows("b"));
+    EXPECT_EQ(history().mid(before), (QStringList{"a", "b", "c"}));
+    open("d");
+    EXPECT_EQ(history().mid(before), (QStringList{"a", "b", "d"}));
+}
+
+TEST_F(Containers, keepsSidebarPagesAndOpensTheirLinksElsewhere) {
+    const auto sidebar = std::make_shared<Sidebar>();
+    Neighbours::all().sidebar = sidebar;
+    pages()["home"] = "<title>home</title><a id=link href=/test/b>b</a><a id=self href='?again'>c</a>";
+    sidebar->page = address("home");
+    LQShell::sharedInstance().exec("lqcommand://tab?index=3&logHistory=1");
+    ASSERT_TRUE(shows("home"));
+    LQWebViewController* const home = factory().currentWebContainer();
+    run("document.getElementById('self').click()");
+    ASSERT_TRUE(waitFor("location.search == '?again'"));
+    run("document.getElementById('link').click()");
+    ASSERT_TRUE(wait([&] { return factory().currentWebContainer() != home; }));
+    ASSERT_TRUE(shows("b"));
+
+    // A link to a sidebar page selects its row.
+    run("location.href = '" + sidebar->page.toString() + "'");
+    ASSERT_TRUE(wait([&] { return factory().currentWebContainer() == home; }));
+    EXPECT_EQ(run("location.search"), "?again"); // as it was left
+    EXPECT_TRUE(home->isVisible());
+}
+
+TEST_F(Containers, showsOnlyPicturesOfTheImageFolder) {
+    const QString folder = ImageFolder::path();
+    for (const QString& place : {folder, folder + "2"}) {
+        QDir().mkpath(place);
+        QImage picture(3, 3, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        ASSERT_TRUE(picture.save(place + "/a.png"));
+    }
+    QFile::link(folder + "2/a.png", folder + "/link.png");
+    open("plain");
+    run("var size = {}; function show(name, url) { const i = new Image; i.onload = () => size[name] = "
+        "i.width;"
+        "i.onerror = () => size[name] = -1; i.src = url; }");
+    const std::pair<QString, QString> pictures[] = {{"inside", folder + "/a.png"},
+                                                    {"sibling", folder + "2/a.png"},
+                                                    {"parent", folder + "/..%2Fimg2/a.png"},
+                                                    {"link", folder + "/link.png"}};
+    for (const auto& [name, path] : pictures)
+        run("show('" + name + "', 'imgfile://" + path + "')");
+    ASSERT_TRUE(waitFor("Object.keys(size).length == 4"));
+    EXPECT_EQ(run("JSON.stringify([size.inside, size.sibling, size.parent, size.link])"), "[3,300,300,300]");
+}
+
+TEST_F(Containers, takesInstalledFilesInsteadOfTheNetwork) {
+    const auto packages = std::make_shared<Packages>();
+    Neighbours::all().packages = packages;
+    packages->files = {{"/test/installed",
+                        "<title>installed</title><link rel=stylesheet href=/test/s.css>"
+                        "<script src=/test/s.js></script><script type=module src=/test/m.js>"
+                        "</script><body>"},
+                       {"/test/s.css", "body { color: rgb(1, 2, 3) }"},
+                       {"/test/s.js", "var classic = 1"},
+                       {"/test/m.js", "window.module = 1"},
+                       {"/test/data.json", "{\"n\": 5}"}};
+    open("installed");
+    EXPECT_TRUE(
+        waitFor("classic && window.module && getComputedStyle(document.body).color == 'rgb(1, 2, 3)'"));
+    EXPECT_EQ(run("location.href"), address("installed").toString() + "?stopLogHistory=0");
+    run("fetch('/test/data.json?x=1').then(r => r.json()).then(d => window.fetched = d.n)");
+    EXPECT_TRUE(waitFor("window.fetched == 5"));
+    run("document.title = ''");
+    factory().refresh();
+    EXPECT_TRUE(shows("installed"));
+    EXPECT_TRUE(service().requests("/test/").empty());
+}

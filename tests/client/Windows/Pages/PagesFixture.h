@@ -1,0 +1,97 @@
+#pragma once
+
+#include "App/LQPontelAdapter.h"
+#include "App/LQShellAdapter.h"
+#include "Base/Environment/LQEnvironment.h"
+#include "DevelopmentService.h"
+#include "Gateway.h"
+#include "Gateway/Configuration/VNSDKConfiguration.h"
+#include "Pages/LQWebContainerFactory.h"
+#include "Shell/Command/LQCommandManager.h"
+#include "Shell/LQShell.h"
+#include "Shell/Neighbours.h"
+
+#include <QDeadlineTimer>
+#include <QTimer>
+#include <gmock/gmock.h>
+
+// Pages of the development service in the real page engine, in a window.
+class PagesFixture : public testing::Test {
+protected:
+    PagesFixture() {
+        service().clearRequests();
+        static const bool ready = [] {
+            LQShellAdapter::setUp();
+            LQPontelAdapter::setUp();
+            return true;
+        }();
+        EXPECT_TRUE(ready);
+        window().show();
+    }
+
+    static void TearDownTestSuite() { delete &factory().contentView(); }
+
+    static service::DevelopmentService& service() {
+        static service::DevelopmentService service;
+        static const bool ready = [] {
+            qputenv("PELORA_SERVICE", QByteArray::fromStdString(service.baseUrl()));
+            LQEnvironment::environment().setEnvironmentType(LQEnvironment::Production);
+            VNSDKConfiguration::shareInstance().setGateway(QUrl(QString::fromStdString(service.baseUrl())));
+            service.server().Get(
+                "/test/(.+)", [](const httplib::Request& request, httplib::Response& response) {
+                    response.set_content(pages()[request.matches[1]], "text/html; charset=utf-8");
+                });
+            return true;
+        }();
+        EXPECT_TRUE(ready);
+        return service;
+    }
+
+    // HTML by name, served under /test/
+    static std::map<std::string, std::string>& pages() {
+        static std::map<std::string, std::string> pages;
+        return pages;
+    }
+
+    static QUrl address(const std::string& name, const QString& host = "127.0.0.1") {
+        QUrl url(QString::fromStdString(service().baseUrl() + "/test/" + name));
+        url.setHost(host);
+        return url;
+    }
+
+    static QWidget& window() {
+        QWidget& content = factory().contentView();
+        content.resize(768, 670);
+        return content;
+    }
+    static LQWebContainerFactory& factory() { return LQWebContainerFactory::sharedInstance(); }
+
+    // QTest's own waiting sleeps between events, of which the page engine needs hundreds.
+    static bool wait(const std::function<bool()>& condition) {
+        const QDeadlineTimer end(10'000);
+        QTimer wakeUp;
+        wakeUp.start(20);
+        while (!condition() && !end.hasExpired()) {
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        }
+        return condition();
+    }
+
+    // In the page on show; invalid when it takes too long.
+    static QVariant run(const QString& script) {
+        PontelWebView* const view = factory().currentWebContainer()->webView();
+        QVariant result;
+        bool done = false;
+        view->evaluateJavaScript(script, [&](const QVariant& value) {
+            result = value;
+            done = true;
+        });
+        EXPECT_TRUE(wait([&] { return done; }));
+        return result;
+    }
+    // Until the expression is true in the page on show.
+    static bool waitFor(const QString& expression) {
+        return wait([&] { return run("!!(" + expression + ")").toBool(); });
+    }
+};

@@ -1,0 +1,117 @@
+#include "PagesFixture.h"
+
+#include "Catalogue.h"
+#include "Interim/InterimPlayList.h"
+#include "Interim/InterimPlayer.h"
+#include "Shell/HostedPages.h"
+#include "Widgets/Section/LQTableView.h"
+#include "platform/MainThread.h"
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QImage>
+#include <QLineEdit>
+#include <QTest>
+
+namespace {
+
+class Site : public PagesFixture {
+protected:
+    static void open(const QString& page, const QVariantMap& parameters = {}) {
+        factory().gotoURL(HostedPages::page(page, parameters), true);
+        ASSERT_TRUE(
+            waitFor("document.querySelector('main.ready') && location.pathname.includes('/" + page + "/')"))
+            << page.toStdString();
+    }
+};
+
+} // namespace
+
+TEST_F(Site, showsMusicOnEveryPage) {
+    const struct {
+        const char* page;
+        QVariantMap parameters;
+        const char* shows;
+    } cases[] = {{"index", {}, ".covers li"},
+                 {"playlist", {}, ".covers li"},
+                 {"toplist", {}, ".song"},
+                 {"playlist-detail", {{"id", 601}}, ".song"},
+                 {"album-detail", {{"id", 11}}, ".song"},
+                 {"artist-detail", {{"id", 1}}, ".covers li"},
+                 {"collect", {}, ".song"},
+                 {"search", {{"query", QString::fromUtf8(service::songs()[0].name) + " "}}, ".song"},
+                 {"search", {{"query", "nothing like it"}}, ".empty"},
+                 {"local-song", {}, ".empty"},
+                 {"recentplay", {}, ".empty"},
+                 {"purchased", {}, ".empty"},
+                 {"playlist-edit", {}, "input"}};
+    for (const auto& [page, parameters, shows] : cases) {
+        open(page, parameters);
+        EXPECT_TRUE(run(QString("!!document.querySelector('main %1')").arg(shows)).toBool()) << page;
+    }
+}
+
+TEST_F(Site, repeatsASearchToTheLetter) {
+    const QString query = R"(<b>"$&" {} 雨)";
+    open("search", {{"query", query}});
+    EXPECT_TRUE(run("document.querySelector('h1').textContent").toString().contains(query));
+}
+
+TEST_F(Site, playsWithOneClick) {
+    tonvale::setMainThreadRunner(platform::runOnMainThread);
+    const auto player = std::make_shared<InterimPlayer>();
+    Neighbours::all().player = player;
+    player->registerLQShell();
+    open("playlist-detail", {{"id", 601}});
+    run("document.querySelectorAll('.song button')[2].click()"); // the second song
+    ASSERT_TRUE(wait([&] { return player->playState() == PlayerNeighbour::Playing; }));
+    EXPECT_EQ(player->currentSong()["songId"], 1003);
+    EXPECT_FALSE(service().requests("/audio/1003.mp3").empty());
+    EXPECT_TRUE(waitFor("document.querySelector('[data-playing]')?.dataset.song == '1003'"));
+    LQShell::sharedInstance().exec("lqcommand://player/next");
+    EXPECT_TRUE(waitFor("document.querySelector('[data-playing]')?.dataset.song == '1018'"));
+
+    run("window.answers = {}; LqHybrid.fireEvent = (name, payload) => answers[name] = payload;"
+        "LqHybrid._handleSuccessMessageFromNative = (header, body) => answers[header.ticket] = body");
+    const auto send = [](const QString& command) { run("location.href = '" + command + "'"); };
+    send("lqhybrid://event/subscribe?ticket=901&eventName=PlayModeChangedEvent");
+    EXPECT_TRUE(waitFor("answers[901]"));
+    send("lqcommand://playlist/setMode?mode=Random");
+    EXPECT_TRUE(waitFor("answers.PlayModeChangedEvent?.mode == 'Random'"));
+    send("lqcommand://playlist/add?position=next&songIds=1001");
+    EXPECT_TRUE(wait([&] { return player->queue().indexOf(1001) == player->queue().index() + 1; }));
+    send("lqhybrid://playlist/getMode?ticket=902&playlist=mainlist");
+    EXPECT_TRUE(waitFor("answers[902]?.mode == 'Random'"));
+    send("lqhybrid://playlist/get?ticket=903&playlist=mainlist");
+    EXPECT_TRUE(waitFor("answers[903]?.list.find(song => song.songId == 1001)?.songName"));
+
+    player->setMode(InterimQueue::RepeatAll);
+    InterimPlayList list(player);
+    list.resize(316, 600);
+    list.show();
+    QTest::mouseClick(list.findChild<LQTableView*>()->viewport(), Qt::LeftButton, {},
+                      {60, 10}); // the first song
+    EXPECT_EQ(player->queue().index(), 0);
+    player->clear(); // stays: its commands do
+    EXPECT_TRUE(player->currentSong().isEmpty());
+}
+
+TEST_F(Site, uploadsAPictureForAPage) {
+    open("playlist-edit");
+    const QString file = QDir::tempPath() + "/cover.png";
+    QImage picture(7, 7, QImage::Format_RGB32);
+    picture.fill(Qt::blue);
+    ASSERT_TRUE(picture.save(file));
+    QTimer chooser;
+    QObject::connect(&chooser, &QTimer::timeout, [&] {
+        if (auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget())) {
+            dialog->findChild<QLineEdit*>("fileNameEdit")->setText(file);
+            QMetaObject::invokeMethod(dialog, "accept");
+        }
+    });
+    chooser.start(20);
+    run("LqHybrid._handleSuccessMessageFromNative = (header, body) => {"
+        "const i = new Image; i.onload = () => window.side = i.width; i.src = body.url; };"
+        "location.href = 'lqhybrid://upload/image?ticket=1'");
+    EXPECT_TRUE(waitFor("window.side == 7"));
+}
