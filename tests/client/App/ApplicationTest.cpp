@@ -6,6 +6,7 @@
 #include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Pages/Profile/WebProfile.h"
+#include "Settings/LQGlobalConfiguration.h"
 #include "Song/LQSong.h"
 #include "Storage/LQConfigService.h"
 #include "Storage/Module/UVFSCacheManager.h"
@@ -149,10 +150,10 @@ TEST_F(ApplicationTest, TheCloseButtonDoesWhatTheSettingsSay) {
     const auto buttons = app.window().findChildren<QAbstractButton*>();
     const auto close = std::ranges::find(buttons, QStringLiteral("关闭"), &QAbstractButton::accessibleName);
     ASSERT_NE(close, buttons.end());
-    LQConfigService::setConfig(2, "closeFeature"); // ends the application, if it ran
+    LQGlobalConfiguration::setCloseFeature(2); // ends the application, if it ran
     (*close)->click();
     EXPECT_TRUE(app.window().isVisible());
-    LQConfigService::setConfig(1, "closeFeature");
+    LQGlobalConfiguration::setCloseFeature(1);
     (*close)->click();
     EXPECT_FALSE(app.window().isVisible());
 }
