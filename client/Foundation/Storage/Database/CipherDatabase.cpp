@@ -24,7 +24,7 @@ constexpr auto cacheSize = "PRAGMA cache_size=-8192";
 } // namespace
 
 std::unique_ptr<CipherDatabase> CipherDatabase::open(const QString& path, int version, const QByteArray& key,
-                                                     const Upgrade& upgrade, std::optional<LQError>& error) {
+                                                     std::optional<LQError>& error) {
     if (version < 1) {
         error = databaseError(DatabaseArgumentError);
         return nullptr;
@@ -33,7 +33,7 @@ std::unique_ptr<CipherDatabase> CipherDatabase::open(const QString& path, int ve
     // stored can still be read by a single one.
     for (const bool shared : {true, false}) {
         std::unique_ptr<CipherDatabase> database(new CipherDatabase(path, shared));
-        const int code = database->setUp(version, key, upgrade);
+        const int code = database->setUp(version, key);
         if (code == SQLITE_OK)
             return database;
         error = database->error(code);
@@ -58,7 +58,7 @@ CipherDatabase::~CipherDatabase() {
     Q_ASSERT(code == SQLITE_OK);
 }
 
-int CipherDatabase::setUp(int version, const QByteArray& key, const Upgrade& upgrade) {
+int CipherDatabase::setUp(int version, const QByteArray& key) {
     if (const int code = sqlite3_errcode(handle)) // of the open
         return code;
     sqlite3_busy_timeout(handle, busyTimeoutMs);
@@ -68,7 +68,7 @@ int CipherDatabase::setUp(int version, const QByteArray& key, const Upgrade& upg
     if (!isInMemory && !shared)
         if (const int code = run("PRAGMA locking_mode=EXCLUSIVE"))
             return code;
-    if (const int code = checkVersion(version, upgrade))
+    if (const int code = checkVersion(version))
         return code;
     if (const int code = run(cacheSize))
         return code;
@@ -86,24 +86,14 @@ int CipherDatabase::useLog() {
     return code;
 }
 
-int CipherDatabase::checkVersion(int version, const Upgrade& upgrade) {
-    int stored = 0;
-    {
-        CipherStatement statement;
-        if (const int code = prepare(u"PRAGMA user_version"_s, statement))
-            return code;
-        const int step = statement.step();
-        if (step != SQLITE_ROW)
-            return step == SQLITE_DONE ? SQLITE_OK : step;
-        stored = sqlite3_column_int(statement.get(), 0);
-    }
-    if (stored > version)
-        return DatabaseVersionTooLow;
-    if (stored == version)
-        return SQLITE_OK;
-    if (upgrade && stored >= 0)
-        upgrade(stored, version);
-    return run(("PRAGMA user_version = " + QByteArray::number(version)).constData());
+int CipherDatabase::checkVersion(int version) {
+    CipherStatement statement;
+    if (const int code = prepare(u"PRAGMA user_version"_s, statement))
+        return code;
+    const int step = statement.step();
+    if (step != SQLITE_ROW)
+        return step == SQLITE_DONE ? SQLITE_OK : step;
+    return sqlite3_column_int(statement.get(), 0) > version ? DatabaseVersionTooLow : SQLITE_OK;
 }
 
 int CipherDatabase::run(const char* sql) {
@@ -161,7 +151,8 @@ int CipherDatabase::update(const QString& sql, const QVariantList& values) {
 int CipherDatabase::updateBatch(const QString& sql) {
     if (sql.isEmpty())
         return DatabaseArgumentError;
-    if (const int code = begin())
+    const bool isNested = inTransaction();
+    if (const int code = isNested ? run("SAVEPOINT batch") : begin())
         return code;
     const QByteArray utf8 = sql.toUtf8();
     qint64 sum = 0;
@@ -173,12 +164,12 @@ int CipherDatabase::updateBatch(const QString& sql) {
         sum += sqlite3_changes64(handle);
         sqlite3_finalize(statement);
         if (code != SQLITE_DONE) {
-            rollback();
+            isNested ? void(run("ROLLBACK TO batch; RELEASE batch")) : rollback();
             return code;
         }
     }
     changes = sum;
-    return commit();
+    return isNested ? run("RELEASE batch") : commit();
 }
 
 int CipherDatabase::begin() {

@@ -40,14 +40,11 @@ private:
 // codes: the engine's, or those of DatabaseErrorCode.
 class CipherDatabase {
 public:
-    using Upgrade = std::function<void(int oldVersion, int newVersion)>;
-
     // Opens the file, creating it when it is missing but not its folder. A file
-    // with a lower schema version than `version` is reported to `upgrade` and
-    // then carries the new one; a higher one refuses the open. On failure the
+    // with a higher schema version than `version` is refused. On failure the
     // result is null and `error` says why.
     static std::unique_ptr<CipherDatabase> open(const QString& path, int version, const QByteArray& key,
-                                                const Upgrade& upgrade, std::optional<LQError>& error);
+                                                std::optional<LQError>& error);
     ~CipherDatabase();
     CipherDatabase(const CipherDatabase&) = delete;
     CipherDatabase& operator=(const CipherDatabase&) = delete;
@@ -56,7 +53,7 @@ public:
     [[nodiscard]] int prepare(const QString& sql, CipherStatement& statement);
     // Runs one statement that returns no rows.
     [[nodiscard]] int update(const QString& sql, const QVariantList& values);
-    // Runs every statement of the text in one transaction. The text has to end
+    // Runs every statement of the text, or none when one fails. The text has to end
     // with its last statement; not even a blank may follow.
     [[nodiscard]] int updateBatch(const QString& sql);
 
@@ -81,8 +78,8 @@ public:
 private:
     friend class CipherStatement;
     CipherDatabase(const QString& path, bool shared);
-    int setUp(int version, const QByteArray& key, const Upgrade& upgrade);
-    int checkVersion(int version, const Upgrade& upgrade);
+    int setUp(int version, const QByteArray& key);
+    int checkVersion(int version);
     int useLog();
     int run(const char* sql);
 

@@ -9,9 +9,8 @@ constexpr size_t extraConnections = 2;
 
 std::unique_ptr<DBConnectionPool> DBConnectionPool::open(const QString& path, int version,
                                                          const QByteArray& key,
-                                                         const CipherDatabase::Upgrade& upgrade,
                                                          std::optional<LQError>& error) {
-    auto database = CipherDatabase::open(path, version, key, upgrade, error);
+    auto database = CipherDatabase::open(path, version, key, error);
     if (!database)
         return nullptr;
     std::unique_ptr<DBConnectionPool> pool(new DBConnectionPool(path, version, key));
@@ -32,7 +31,7 @@ bool DBConnectionPool::addConnection() {
     if (!writer()->database->isShared())
         return false;
     std::optional<LQError> error;
-    auto database = CipherDatabase::open(path, version, key, {}, error);
+    auto database = CipherDatabase::open(path, version, key, error);
     if (!database)
         return false;
     for (const Attachment& attachment : attachments)

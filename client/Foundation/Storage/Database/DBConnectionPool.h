@@ -19,7 +19,6 @@ struct DBConnection {
 class DBConnectionPool {
 public:
     static std::unique_ptr<DBConnectionPool> open(const QString& path, int version, const QByteArray& key,
-                                                  const CipherDatabase::Upgrade& upgrade,
                                                   std::optional<LQError>& error);
 
     DBConnection* writer() { return connections.front().get(); }

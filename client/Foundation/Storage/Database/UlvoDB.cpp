@@ -4,6 +4,8 @@
 #include "KeyPragma.h"
 #include "UlvoDBSQLExt.h"
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 std::shared_ptr<DBOperation> statement(DBOperation::Kind kind, const QString& sql,
@@ -50,17 +52,34 @@ UlvoDB::UlvoDB(const QString& path, int version, const OpenCallback& callback)
     : UlvoDB(path, version, QString(), callback) {}
 
 UlvoDB::UlvoDB(const QString& path, int version, const QString& key, const OpenCallback& callback) {
-    const auto upgrade = [&](int oldVersion, int newVersion) {
-        if (callback)
-            callback({}, oldVersion, newVersion);
-    };
     std::optional<LQError> error;
-    if (auto pool = DBConnectionPool::open(path, version, key.toUtf8(), upgrade, error)) {
+    if (auto pool = DBConnectionPool::open(path, version, key.toUtf8(), error)) {
         scheduler = std::make_shared<DBOperationScheduler>(std::move(pool));
         processors = std::make_shared<DBProcessorManager>();
-    } else if (callback) {
-        callback(error, 0, 0);
+        error = upgrade(version, callback);
     }
+    if (!error)
+        return;
+    *this = {};
+    UlvoDBSteps none(*this);
+    if (callback)
+        callback(error, none, 0, 0);
+}
+
+std::optional<LQError> UlvoDB::upgrade(int version, const OpenCallback& callback) {
+    const auto number = [](UlvoDBResultSet rows) { return rows.next() ? rows.intForColumnIndex(0) : 0; };
+    const auto storedVersion = u"PRAGMA user_version"_s;
+    if (number(execQuery(storedVersion).resultSet) == version)
+        return {};
+    return inTransaction([&](UlvoDBSteps& steps) {
+               const int oldVersion = number(steps.query(storedVersion));
+               if (steps.error() || oldVersion >= version) // another process was faster
+                   return;
+               if (callback && oldVersion >= 0)
+                   callback({}, steps, oldVersion, version);
+               steps.update(u"PRAGMA user_version = %1"_s.arg(version));
+           })
+        .error;
 }
 
 quint64 UlvoDB::setConnectionCount(quint64 count) {
@@ -95,6 +114,19 @@ UlvoDBExecResult UlvoDB::inTransaction(const TransactionBlock& block) {
     return execute(scheduler.get(), transaction(*this, block));
 }
 
+UlvoDBExecResult UlvoDB::inTransaction(const StepsBlock& block) {
+    std::optional<LQError> failure;
+    auto result = inTransaction([&](UlvoDB& db, bool& rollback) {
+        UlvoDBSteps steps(db);
+        block(steps);
+        failure = steps.error();
+        rollback = failure.has_value();
+    });
+    if (failure)
+        result.error = failure;
+    return result;
+}
+
 void UlvoDB::execQuery(const QString& sql, const QVariantList& arguments, Callback callback) {
     enqueue(scheduler.get(), statement(DBOperation::Query, sql, arguments), std::move(callback));
 }
@@ -109,4 +141,30 @@ void UlvoDB::execBatchUpdate(const QString& sql, Callback callback) {
 
 void UlvoDB::inTransaction(const TransactionBlock& block, Callback callback) {
     enqueue(scheduler.get(), transaction(*this, block), std::move(callback));
+}
+
+bool UlvoDBSteps::take(const UlvoDBExecResult& result) {
+    if (result.error)
+        fail(*result.error);
+    return !result.error;
+}
+
+void UlvoDBSteps::fail(const LQError& error) {
+    if (!failure)
+        failure = error;
+}
+
+bool UlvoDBSteps::update(const QString& sql, const QVariantList& arguments) {
+    return !failure && take(db.execUpdate(sql, arguments));
+}
+
+bool UlvoDBSteps::batchUpdate(const QString& sql) {
+    return !failure && take(db.execBatchUpdate(sql));
+}
+
+UlvoDBResultSet UlvoDBSteps::query(const QString& sql, const QVariantList& arguments) {
+    if (failure)
+        return {};
+    const auto result = db.execQuery(sql, arguments);
+    return take(result) ? result.resultSet : UlvoDBResultSet();
 }

@@ -29,7 +29,7 @@ void createPrivateFile(const QString& path) {
 UlvoDB openDatabase(const QString& path, const QString& key, std::optional<LQError>& error) {
     UVFSCacheUtility::createPrivateDirectory(QFileInfo(path).path());
     createPrivateFile(path);
-    UlvoDB db(path, schemaVersion, key, [&](const auto& failure, int, int) { error = failure; });
+    UlvoDB db(path, schemaVersion, key, [&](const auto& failure, auto&, int, int) { error = failure; });
     if (db.isOpen())
         error = db.execBatchUpdate(key.isEmpty() ? plainTables : encryptedTables).error;
     return error ? UlvoDB() : db;

@@ -55,15 +55,12 @@ void UVFSStore::saveReadTimes() {
     UlvoDB database = existingDatabase();
     if (times.isEmpty() || !database.isOpen())
         return;
-    bool failed = false;
-    const auto result = database.inTransaction([&](UlvoDB& db, bool& rollback) {
-        for (auto time = times.cbegin(); time != times.cend() && !failed; ++time)
-            failed = update(db, "update %1 set time = max(time, ?) where %2"_L1, {*time},
-                            {time.key()[0], time.key()[1]})
-                         .error.has_value();
-        rollback = failed;
+    const QString sql = statement("update %1 set time = max(time, ?) where %2"_L1);
+    const auto result = database.inTransaction([&](UlvoDBSteps& steps) {
+        for (auto time = times.cbegin(); time != times.cend(); ++time)
+            steps.update(sql, QVariantList{*time} + keyValues({time.key()[0], time.key()[1]}));
     });
-    if (!failed && !result.error)
+    if (!result.error)
         return;
     const std::lock_guard lock(mutex); // the next call tries again
     times.insert(readTimes);

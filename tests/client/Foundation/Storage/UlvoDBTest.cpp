@@ -45,7 +45,7 @@ TEST_F(UlvoDBTest, OpensByVersion) {
     for (const Case& one : cases) {
         std::vector<std::tuple<int, int, int>> calls;
         QString message;
-        const UlvoDB db(path, one.version, [&](const auto& error, int oldVersion, int newVersion) {
+        const UlvoDB db(path, one.version, [&](const auto& error, auto&, int oldVersion, int newVersion) {
             calls.emplace_back(error ? error->code : 0, oldVersion, newVersion);
             message = error ? error->message : QString();
         });
@@ -58,12 +58,45 @@ TEST_F(UlvoDBTest, OpensByVersion) {
     EXPECT_EQ(closed.execQuery("SELECT 1").error->message, "The db is closed, please open first");
 }
 
+TEST_F(UlvoDBTest, AnUpgradeIsStoredWithItsVersionOrNotAtAll) {
+    qint64 failure = 0;
+    const auto open = [&](int version, const QString& last = u"INSERT INTO a VALUES(1)"_s) {
+        return UlvoDB(path, version, u"a key"_s, [&](const auto& error, auto& steps, int oldVersion, int) {
+            failure = error ? error->code : 0;
+            if (oldVersion < 1)
+                steps.update("CREATE TABLE a(x)");
+            if (version < 2)
+                return;
+            steps.batchUpdate("CREATE TABLE b(x);CREATE INDEX i ON b(x)");
+            steps.update(last);
+        });
+    };
+    for (const int before : {0, 1}) {
+        bool isKilled = true;
+        for (int writes = 0; isKilled; ++writes) {
+            for (const char* end : {"", "-wal", "-shm", "-journal"})
+                QFile::remove(path + end);
+            if (before == 1)
+                open(1);
+            isKilled = FaultyDisk::runAndKill(writes, [&] { open(2); });
+            UlvoDB db = open(2);
+            EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO b VALUES(1)")), 0) << writes;
+            EXPECT_EQ(number(db, "SELECT count(*) FROM a"), 1) << writes;
+        }
+    }
+    QFile::remove(path);
+    open(1);
+    EXPECT_FALSE(open(2, "INSERT INTO missing VALUES(1)").isOpen());
+    EXPECT_EQ(failure, SQLITE_ERROR);
+    EXPECT_EQ(number(open(1), "SELECT count(*) FROM sqlite_master"), 1);
+}
+
 TEST_F(UlvoDBTest, OpensOnlyWithItsKey) {
     EXPECT_EQ(codeOf(UlvoDB(path, 1, u"0123456789abcdef secret"_s).execUpdate("CREATE TABLE t(x)")), 0);
     for (const QString& wrong : {u""_s, u"another key"_s}) {
         qint64 code = 0;
         EXPECT_FALSE(
-            UlvoDB(path, 1, wrong, [&](const auto& error, int, int) { code = error->code; }).isOpen());
+            UlvoDB(path, 1, wrong, [&](const auto& error, auto&, int, int) { code = error->code; }).isOpen());
         EXPECT_EQ(code, SQLITE_NOTADB);
     }
     EXPECT_EQ(number(UlvoDB(path, 1, u"0123456789abcdef other end"_s), "SELECT count(*) FROM t"), 0);
@@ -73,7 +106,7 @@ TEST_F(UlvoDBTest, ChangesItsKey) {
     std::optional<LQError> error;
     QByteArray current;
     for (const QByteArray& next : {"first key of the file"_ba, "second key of the file"_ba, ""_ba}) {
-        const auto database = CipherDatabase::open(path, 1, current, {}, error);
+        const auto database = CipherDatabase::open(path, 1, current, error);
         ASSERT_TRUE(database);
         EXPECT_EQ(database->setKey(current), 0);
         EXPECT_EQ(database->reKey(next), 0);
