@@ -14,45 +14,51 @@ std::unique_ptr<DBConnectionPool> DBConnectionPool::open(const QString& path, in
     if (!database)
         return nullptr;
     std::unique_ptr<DBConnectionPool> pool(new DBConnectionPool(path, version, key));
-    pool->connections.push_back(std::make_unique<DBConnection>(std::move(database)));
+    pool->writing = std::make_unique<DBConnection>(std::move(database));
     return pool;
 }
 
 DBConnection* DBConnectionPool::idleReader() {
-    for (const auto& connection : connections)
+    if (writing->isIdle)
+        return writing.get();
+    for (const auto& connection : readers)
         if (connection->isIdle)
             return connection.get();
-    if (connections.size() >= ordinaryCount + extraConnections || !addConnection())
+    if (readers.size() + 1 >= ordinaryCount + extraConnections)
         return nullptr;
-    return connections.back().get();
+    auto connection = openReader();
+    return connection ? readers.emplace_back(std::move(connection)).get() : nullptr;
 }
 
-bool DBConnectionPool::addConnection() {
-    if (!writer()->database->isShared())
-        return false;
+std::unique_ptr<DBConnection> DBConnectionPool::openReader() {
+    if (!writing->database->isShared())
+        return nullptr;
     std::optional<LQError> error;
     auto database = CipherDatabase::open(path, version, key, error);
     if (!database)
-        return false;
+        return nullptr;
     for (const Attachment& attachment : attachments)
         if (database->update(attachment.sql, attachment.values) != 0)
-            return false;
-    connections.push_back(std::make_unique<DBConnection>(std::move(database)));
-    return true;
+            return nullptr;
+    return std::make_unique<DBConnection>(std::move(database));
 }
 
-size_t DBConnectionPool::setConnectionCount(size_t count) {
+size_t DBConnectionPool::setConnectionCount(Connections& taken, size_t count) {
     ordinaryCount = std::max<size_t>(count, 1);
-    if (connections.size() > ordinaryCount)
-        connections.resize(ordinaryCount);
-    while (connections.size() < ordinaryCount && addConnection())
-        ;
-    return connections.size();
+    if (taken.size() + 1 > ordinaryCount)
+        taken.resize(ordinaryCount - 1);
+    while (taken.size() + 1 < ordinaryCount) {
+        auto connection = openReader();
+        if (!connection)
+            break;
+        taken.push_back(std::move(connection));
+    }
+    return taken.size() + 1;
 }
 
-int DBConnectionPool::changeKey(const QByteArray& newKey) {
-    connections.resize(1); // the engine changes the key only for a database's single user
-    const int code = writer()->database->reKey(newKey);
+int DBConnectionPool::changeKey(Connections& taken, const QByteArray& newKey) {
+    taken.clear(); // the engine changes the key only for a database's single user
+    const int code = writing->database->reKey(newKey);
     if (code == 0)
         key = newKey;
     return code;
@@ -62,18 +68,17 @@ int DBConnectionPool::checkKey(const QByteArray& given) const {
     constexpr int notADatabase = 26;
     if (given.isEmpty())
         return 0;
-    return key.isEmpty() ? notADatabase : connections.front()->database->setKey(given);
+    return key.isEmpty() ? notADatabase : writing->database->setKey(given);
 }
 
 bool DBConnectionPool::isHeldBy(std::thread::id reader) const {
-    return std::ranges::any_of(connections,
-                               [&](const auto& connection) { return connection->reader == reader; });
+    return writing->reader == reader ||
+           std::ranges::any_of(readers, [&](const auto& connection) { return connection->reader == reader; });
 }
 
-void DBConnectionPool::attachOthers(const QString& sql, const QVariantList& values) {
+void DBConnectionPool::attachOthers(Connections& taken, const QString& sql, const QVariantList& values) {
     attachments.push_back({sql, values});
     // A connection that can't follow goes; the next one repeats everything.
-    std::erase_if(connections, [&](const auto& connection) {
-        return connection.get() != writer() && connection->database->update(sql, values) != 0;
-    });
+    std::erase_if(taken,
+                  [&](const auto& connection) { return connection->database->update(sql, values) != 0; });
 }

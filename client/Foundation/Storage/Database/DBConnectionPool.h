@@ -18,28 +18,35 @@ struct DBConnection {
 // to that.
 class DBConnectionPool {
 public:
+    using Connections = std::vector<std::unique_ptr<DBConnection>>;
+
     static std::unique_ptr<DBConnectionPool> open(const QString& path, int version, const QByteArray& key,
                                                   std::optional<LQError>& error);
 
-    DBConnection* writer() { return connections.front().get(); }
+    DBConnection* writer() { return writing.get(); }
     DBConnection* idleReader(); // null when all are busy and no other can be opened
     bool isHeldBy(std::thread::id reader) const;
 
+    // What changes the connections for reading has to take them out before and to
+    // put them back afterwards: others may ask the pool meanwhile, though not for a
+    // connection.
+    Connections takeReaders() { return std::exchange(readers, {}); }
+    void putBack(Connections taken) { readers = std::move(taken); }
+
     // An ATTACH or DETACH that succeeded on the writer, repeated for every
     // connection, those opened later included.
-    void attachOthers(const QString& sql, const QVariantList& values);
-
-    // While nothing runs:
-    // Opens or closes connections until that many are there; answers how many are.
-    size_t setConnectionCount(size_t count);
+    void attachOthers(Connections& taken, const QString& sql, const QVariantList& values);
+    // Opens or closes connections until that many are there, with the writer; answers
+    // how many are.
+    size_t setConnectionCount(Connections& taken, size_t count);
     // Gives the database another key, or none. Every later connection uses it.
-    int changeKey(const QByteArray& newKey);
+    int changeKey(Connections& taken, const QByteArray& newKey);
     int checkKey(const QByteArray& given) const; // 26 when it isn't the database's
 
 private:
     DBConnectionPool(QString path, int version, QByteArray key) : path(path), version(version), key(key) {}
 
-    bool addConnection();
+    std::unique_ptr<DBConnection> openReader(); // null when the database can't be shared
 
     struct Attachment {
         QString sql;
@@ -50,6 +57,7 @@ private:
     int version;
     QByteArray key;
     size_t ordinaryCount = 2;
-    std::vector<std::unique_ptr<DBConnection>> connections;
+    std::unique_ptr<DBConnection> writing;
+    Connections readers;
     std::vector<Attachment> attachments;
 };

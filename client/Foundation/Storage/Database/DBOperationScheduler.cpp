@@ -161,9 +161,20 @@ void DBOperationScheduler::runQuery(CipherDatabase& database, DBOperation& opera
     logger.report(false, operation.result.error, operation.asked, started);
 }
 
+int DBOperationScheduler::maintain(const decltype(DBOperation::maintenance)& work) {
+    const auto locked = [this](const auto& change) {
+        const std::lock_guard lock(mutex);
+        return change();
+    };
+    auto readers = locked([this] { return pool->takeReaders(); });
+    const int code = work(*pool, readers);
+    locked([&] { pool->putBack(std::move(readers)); });
+    return code;
+}
+
 void DBOperationScheduler::runUpdate(CipherDatabase& database, DBOperation& operation) {
     const auto started = std::chrono::steady_clock::now();
-    const int code = operation.kind == DBOperation::Maintenance ? operation.maintenance(*pool)
+    const int code = operation.kind == DBOperation::Maintenance ? maintain(operation.maintenance)
                      : operation.kind == DBOperation::BatchUpdate
                          ? database.updateBatch(operation.sql)
                          : database.update(operation.sql, operation.arguments);
@@ -175,7 +186,10 @@ void DBOperationScheduler::runUpdate(CipherDatabase& database, DBOperation& oper
     operation.result.changeCount = database.changeCount();
     operation.result.lastInsertRowId = database.lastInsertRowId();
     if (operation.isAttach())
-        pool->attachOthers(operation.sql, operation.arguments);
+        maintain([&](DBConnectionPool& connections, DBConnectionPool::Connections& readers) {
+            connections.attachOthers(readers, operation.sql, operation.arguments);
+            return SQLITE_OK;
+        });
 }
 
 void DBOperationScheduler::runTogether(CipherDatabase& database, const OperationPointer& first,

@@ -17,8 +17,9 @@ struct DBOperation {
     QString sql;
     QVariantList arguments;
     std::function<void(bool& rollback)> transactionBlock;
-    std::function<int(DBConnectionPool&)> maintenance; // of the connections; answers a result code
-    std::function<void(UlvoDBExecResult)> callback;    // asynchronous operations only
+    // Of the connections; answers a result code.
+    std::function<int(DBConnectionPool&, DBConnectionPool::Connections& readers)> maintenance;
+    std::function<void(UlvoDBExecResult)> callback; // asynchronous operations only
     UlvoDBExecResult result;
 
     bool isWrite() const { return kind != Query; }
@@ -64,6 +65,7 @@ private:
     void finish(DBConnection* connection);
     void deliver(const OperationPointer& operation);
 
+    int maintain(const decltype(DBOperation::maintenance)& work);
     void runQuery(CipherDatabase& database, DBOperation& operation, std::function<void()> onClose);
     void runUpdate(CipherDatabase& database, DBOperation& operation);
     void runTogether(CipherDatabase& database, const OperationPointer& first,

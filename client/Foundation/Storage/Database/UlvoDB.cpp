@@ -13,8 +13,8 @@ std::shared_ptr<DBOperation> statement(DBOperation::Kind kind, const QString& sq
     auto operation = std::make_shared<DBOperation>();
     if (const auto pragma = KeyPragma::parse(sql)) {
         operation->kind = DBOperation::Maintenance;
-        operation->maintenance = [pragma](DBConnectionPool& pool) {
-            return pragma->changesKey ? pool.changeKey(pragma->key) : pool.checkKey(pragma->key);
+        operation->maintenance = [pragma](DBConnectionPool& pool, auto& readers) {
+            return pragma->changesKey ? pool.changeKey(readers, pragma->key) : pool.checkKey(pragma->key);
         };
         return operation;
     }
@@ -86,8 +86,8 @@ quint64 UlvoDB::setConnectionCount(quint64 count) {
     quint64 open = 0;
     auto operation = std::make_shared<DBOperation>();
     operation->kind = DBOperation::Maintenance;
-    operation->maintenance = [&](DBConnectionPool& pool) {
-        open = pool.setConnectionCount(count);
+    operation->maintenance = [&](DBConnectionPool& pool, auto& readers) {
+        open = pool.setConnectionCount(readers, count);
         return 0;
     };
     return execute(scheduler.get(), std::move(operation)).error ? 0 : open;

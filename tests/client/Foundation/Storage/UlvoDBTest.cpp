@@ -13,6 +13,7 @@
 #include <QTemporaryDir>
 
 #include <future>
+#include <latch>
 #include <semaphore>
 #include <thread>
 
@@ -450,6 +451,31 @@ TEST_F(UlvoDBTest, CallbackMustNotWait) {
     EXPECT_EQ(queued.get_future().get(), 0);
 }
 #endif
+
+TEST_F(UlvoDBTest, ConnectionsComeAndGoWhileOthersAsk) {
+    UlvoDB db(path, 1);
+    ASSERT_EQ(codeOf(db.execBatchUpdate("CREATE TABLE t(x);INSERT INTO t VALUES(7)")), 0);
+    const std::function<void()> changes[] = {
+        [&] { EXPECT_EQ(db.setConnectionCount(1), 1u); },
+        [&] { EXPECT_EQ(codeOf(db.execUpdate("PRAGMA rekey = 'another key'")), 0); },
+        [&] { EXPECT_EQ(codeOf(db.execUpdate("ATTACH ':memory:' AS other")), 0); },
+        [&] { EXPECT_EQ(codeOf(db.execUpdate("DETACH other")), 0); },
+    };
+    for (int round = 0; round < 100; ++round) {
+        EXPECT_EQ(db.setConnectionCount(6), 6u);
+        std::latch start(5);
+        std::vector<std::thread> threads;
+        for (int i = 0; i < 4; ++i)
+            threads.emplace_back([&] {
+                start.arrive_and_wait();
+                EXPECT_EQ(number(db, "SELECT x FROM t"), 7);
+            });
+        start.arrive_and_wait();
+        changes[round % 4]();
+        for (std::thread& thread : threads)
+            thread.join();
+    }
+}
 
 TEST_F(UlvoDBTest, ManyThreadsLoseNothing) {
     UlvoDB db(path, 1, u"a key of some length"_s);
