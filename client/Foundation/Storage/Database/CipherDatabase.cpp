@@ -21,6 +21,14 @@ constexpr int busyTimeoutMs = 2000;
 // take 40 % longer, and as many reads 15 %.
 constexpr auto cacheSize = "PRAGMA cache_size=-8192";
 
+// The engine gives its companion files the database's mode.
+void createPrivateFile(const QString& path) {
+    QFile file(path);
+    if (!file.exists() &&
+        file.open(QIODevice::WriteOnly | QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner))
+        file.close();
+}
+
 } // namespace
 
 std::unique_ptr<CipherDatabase> CipherDatabase::open(const QString& path, int version, const QByteArray& key,
@@ -47,6 +55,8 @@ CipherDatabase::CipherDatabase(const QString& path, bool shared)
     : isInMemory(path.compare(":memory:"_L1, Qt::CaseInsensitive) == 0), shared(shared && !isInMemory) {
     // An absolute path can't be taken for a URI.
     const QString file = isInMemory ? u":memory:"_s : QFileInfo(path).absoluteFilePath();
+    if (!isInMemory)
+        createPrivateFile(file);
     sqlite3_open_v2(file.toUtf8().constData(), &handle,
                     SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX, CipherVfs::name());
 }
@@ -170,6 +180,13 @@ int CipherDatabase::updateBatch(const QString& sql) {
     }
     changes = sum;
     return isNested ? run("RELEASE batch") : commit();
+}
+
+QString CipherDatabase::pragma(const QString& question) {
+    CipherStatement statement;
+    if (prepare("PRAGMA "_L1 + question, statement) || statement.step() != SQLITE_ROW)
+        return {};
+    return QString::fromUtf8(reinterpret_cast<const char*>(sqlite3_column_text(statement.get(), 0)));
 }
 
 int CipherDatabase::begin() {

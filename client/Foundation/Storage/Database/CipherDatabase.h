@@ -57,6 +57,8 @@ public:
     // with its last statement; not even a blank may follow.
     [[nodiscard]] int updateBatch(const QString& sql);
 
+    QString pragma(const QString& question); // the first value of its answer, null after a failure
+
     [[nodiscard]] int begin();
     [[nodiscard]] int commit(); // rolls back what could not be committed
     void rollback();

@@ -1,6 +1,10 @@
 #include "DBConnectionPool.h"
 
+#include "Rebuild.h"
+
 #include <algorithm>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 // What a burst of reads may open beyond the ordinary ones.
@@ -62,6 +66,23 @@ int DBConnectionPool::changeKey(Connections& taken, const QByteArray& newKey) {
     if (code == 0)
         key = newKey;
     return code;
+}
+
+int DBConnectionPool::rebuild(Connections& taken) {
+    if (writing->database->pragma(u"integrity_check(1)"_s) == "ok"_L1)
+        return 0;
+    taken.clear();
+    if (const int code = rebuildDatabase(path, version, key))
+        return code;
+    std::optional<LQError> error;
+    auto database = CipherDatabase::open(path, version, key, error);
+    if (!database)
+        return int(error->code);
+    for (const Attachment& attachment : attachments)
+        if (const int code = database->update(attachment.sql, attachment.values))
+            return code;
+    writing->database = std::move(database);
+    return 0;
 }
 
 int DBConnectionPool::checkKey(const QByteArray& given) const {

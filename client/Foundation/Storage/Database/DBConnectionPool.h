@@ -41,6 +41,9 @@ public:
     size_t setConnectionCount(Connections& taken, size_t count);
     // Gives the database another key, or none. Every later connection uses it.
     int changeKey(Connections& taken, const QByteArray& newKey);
+    // Replaces a damaged file; see rebuildDatabase(). A sound one stays: another caller
+    // may have been faster.
+    int rebuild(Connections& taken);
     int checkKey(const QByteArray& given) const; // 26 when it isn't the database's
 
 private:

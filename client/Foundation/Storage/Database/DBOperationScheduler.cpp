@@ -181,7 +181,8 @@ void DBOperationScheduler::runUpdate(CipherDatabase& database, DBOperation& oper
     if (code != SQLITE_OK)
         operation.result.error = database.error(code);
     logger.report(true, operation.result.error, operation.asked, started);
-    if (code != SQLITE_OK)
+    if (code != SQLITE_OK ||
+        operation.kind == DBOperation::Maintenance) // which may have replaced the connection
         return;
     operation.result.changeCount = database.changeCount();
     operation.result.lastInsertRowId = database.lastInsertRowId();

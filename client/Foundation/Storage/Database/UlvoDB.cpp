@@ -2,6 +2,7 @@
 
 #include "DBOperationScheduler.h"
 #include "KeyPragma.h"
+#include "Rebuild.h"
 #include "UlvoDBSQLExt.h"
 
 using namespace Qt::StringLiterals;
@@ -80,6 +81,17 @@ std::optional<LQError> UlvoDB::upgrade(int version, const OpenCallback& callback
                steps.update(u"PRAGMA user_version = %1"_s.arg(version));
            })
         .error;
+}
+
+std::optional<LQError> UlvoDB::withRepair(const std::function<std::optional<LQError>(UlvoDB& db)>& work) {
+    const auto error = work(*this);
+    if (!error || !isDamage(int(error->code)))
+        return error;
+    auto operation = std::make_shared<DBOperation>();
+    operation->kind = DBOperation::Maintenance;
+    operation->maintenance = [](DBConnectionPool& pool, auto& readers) { return pool.rebuild(readers); };
+    qWarning() << "UlvoDB: rebuilding a damaged database";
+    return execute(scheduler.get(), std::move(operation)).error ? error : work(*this);
 }
 
 quint64 UlvoDB::setConnectionCount(quint64 count) {

@@ -66,6 +66,11 @@ public:
     // The same, ended and taken back by the first step that fails, whose error it answers.
     UlvoDBExecResult inTransaction(const StepsBlock& block);
 
+    // Runs the work, which answers the error that it met. If that tells of damage, all
+    // that can still be read goes into a new file, the old one is kept as ".bad" beside
+    // it, and the work runs once more. Not within a transaction.
+    std::optional<LQError> withRepair(const std::function<std::optional<LQError>(UlvoDB& db)>& work);
+
     // Statements in a language of the caller's own. The type's processor turns the
     // text into SQL and the result into the answer; without a processor they are
     // SQL, and UlvoDBExecResult. Refused with one of those, error -11, within a

@@ -61,15 +61,17 @@ std::optional<QByteArray> UVFSFileStore::dataForKey(const UVFSKey& key, std::opt
     bool isEncrypted = false;
     {
         const Performance::Step step(Performance::IndexCost);
-        auto rows = query("select filename, encrypt, file_md5 from %1 where %2"_L1, key).resultSet;
-        if (!rows.next()) {
-            if (rows.lastError())
+        std::optional<LQError> unreadable;
+        const auto found = row(existingDatabase(), "select filename, encrypt, file_md5 from %1 where %2"_L1,
+                               key, unreadable);
+        if (!found) {
+            if (unreadable && unreadable->code != DatabaseClosed)
                 failure = error(-3001, u"文件缓索引获取失败"_s);
             return {};
         }
-        name = rows.stringForColumnIndex(0);
-        isEncrypted = rows.longForColumnIndex(1) & UVFSEncrypted;
-        digest = rows.stringForColumnIndex(2);
+        name = found->at(0).toString();
+        isEncrypted = found->at(1).toLongLong() & UVFSEncrypted;
+        digest = found->at(2).toString();
     }
     std::optional<QByteArray> data = readFile(pathOf(name));
     if (!digest.isNull() && data && digestOf(*data) != digest) {
@@ -99,7 +101,7 @@ std::optional<LQError> UVFSFileStore::setData(const QByteArray& data, const UVFS
         return error(-3005, u"文件缓存存储失败"_s);
     UlvoDB db = UVFSDatabaseManager::sharedManager().databaseForModule(module);
     // After a crash between the two writes, the new file must not fail the old one's digest.
-    if (update(db, "update %1 set file_md5 = null where %2 and file_md5 is not null"_L1, {}, key).error)
+    if (update(db, "update %1 set file_md5 = null where %2 and file_md5 is not null"_L1, {}, key))
         return error(-3004, u"文件缓存索引存储失败"_s);
     if (!writeFile(pathOf(name), stored))
         return error(-3005, u"文件缓存存储失败"_s);
@@ -112,7 +114,7 @@ std::optional<LQError> UVFSFileStore::setData(const QByteArray& data, const UVFS
     const QVariantList row =
         keys + QVariantList{name, options, digest, stored.size(), QDateTime::currentMSecsSinceEpoch()};
     const Performance::Step step(Performance::IndexCost);
-    if (db.execUpdate(sql, row).error)
+    if (update(db, sql, row))
         return error(-3004, u"文件缓存索引存储失败"_s);
     return {};
 }
@@ -134,5 +136,5 @@ bool UVFSFileStore::removeDataForKey(const UVFSKey& key) {
 
 bool UVFSFileStore::removeAllData() {
     return folder.isNull() || (QDir(folder).removeRecursively() &&
-                               isRemoved(existingDatabase().execUpdate("delete from "_L1 + table)));
+                               isRemoved(update(existingDatabase(), "delete from "_L1 + table)));
 }

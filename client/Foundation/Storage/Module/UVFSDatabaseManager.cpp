@@ -1,5 +1,6 @@
 #include "UVFSDatabaseManager.h"
 
+#include "Storage/Database/Rebuild.h"
 #include "UVFSCacheUtility.h"
 
 #include "platform/MachineIdentifier.h"
@@ -19,36 +20,20 @@ create table if not exists UVFS_LEVEL_FIlE_INDEX_TABLE (key text, extend_key tex
 constexpr auto encryptedTables =
     "create table if not exists UVFS_KV_TABLE (key text, value blob, primary key(key));"_L1;
 
-// The engine gives its companion files the database's mode.
-void createPrivateFile(const QString& path) {
-    QFile file(path);
-    if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner))
-        file.close();
-}
-
 UlvoDB openDatabase(const QString& path, const QString& key, std::optional<LQError>& error) {
     UVFSCacheUtility::createPrivateDirectory(QFileInfo(path).path());
-    createPrivateFile(path);
     UlvoDB db(path, schemaVersion, key, [&](const auto& failure, auto&, int, int) { error = failure; });
     if (db.isOpen())
         error = db.execBatchUpdate(key.isEmpty() ? plainTables : encryptedTables).error;
     return error ? UlvoDB() : db;
 }
 
-// Nothing can be stored in a damaged database, nor in one whose key is lost.
-bool isLost(const std::optional<LQError>& error) {
-    constexpr int damaged = 11;
-    constexpr int notADatabase = 26; // also what the engine says to a wrong key
-    return error && (error->code == damaged || error->code == notADatabase);
-}
-
-// A lost database is kept beside the new one, with its log.
-void setAside(const QString& path) {
-    for (const char* companion : {"", "-wal", "-shm"}) {
-        const QString kept = path + ".bad" + companion;
-        QFile::remove(kept);
-        QFile::rename(path + companion, kept);
-    }
+// Nothing can be stored in a damaged database, nor in one whose key is lost. Under a
+// key the damage may look like any schema version.
+bool isLost(const LQError& error, const QString& key) {
+    constexpr int unreadableSchema = 1;
+    return isDamage(int(error.code)) || error.code == unreadableSchema ||
+           (!key.isEmpty() && error.code == DatabaseVersionTooLow);
 }
 
 } // namespace
@@ -68,8 +53,7 @@ UlvoDB UVFSDatabaseManager::database(const QString& path, const QString& key) {
     db = {};
     std::optional<LQError> error;
     db = openDatabase(path, key, error);
-    if (isLost(error)) {
-        setAside(path);
+    if (error && isLost(*error, key) && rebuildDatabase(path, schemaVersion, key.toUtf8()) == 0) {
         error.reset();
         db = openDatabase(path, key, error);
     }

@@ -17,8 +17,8 @@ UlvoDB UVFSStore::existingDatabase() const {
     return UVFSDatabaseManager::sharedManager().existingDatabaseForModule(module);
 }
 
-bool UVFSStore::isRemoved(const UlvoDBExecResult& deletion) const {
-    return !deletion.error || !QFile::exists(UVFSCacheUtility::sqliteCachePathForModule(module));
+bool UVFSStore::isRemoved(const std::optional<LQError>& error) const {
+    return !error || !QFile::exists(UVFSCacheUtility::sqliteCachePathForModule(module));
 }
 
 QString UVFSStore::statement(QLatin1StringView sql) const {
@@ -36,9 +36,28 @@ UlvoDBExecResult UVFSStore::query(QLatin1StringView sql, const std::optional<UVF
     return existingDatabase().execQuery(statement(sql), key ? keyValues(*key) : QVariantList());
 }
 
-UlvoDBExecResult UVFSStore::update(UlvoDB db, QLatin1StringView sql, QVariantList arguments,
-                                   const UVFSKey& key) {
-    return db.execUpdate(statement(sql), arguments + keyValues(key));
+std::optional<LQError> UVFSStore::update(UlvoDB db, QLatin1StringView sql, const QVariantList& arguments,
+                                         const UVFSKey& key) {
+    return update(std::move(db), statement(sql), arguments + keyValues(key));
+}
+
+std::optional<LQError> UVFSStore::update(UlvoDB db, const QString& sql, const QVariantList& arguments) {
+    return db.withRepair([&](UlvoDB& open) { return open.execUpdate(sql, arguments).error; });
+}
+
+std::optional<QVariantList> UVFSStore::row(UlvoDB db, QLatin1StringView sql, const UVFSKey& key,
+                                           std::optional<LQError>& error) {
+    std::optional<QVariantList> found;
+    error = db.withRepair([&](UlvoDB& open) -> std::optional<LQError> {
+        auto result = open.execQuery(statement(sql), keyValues(key));
+        if (result.resultSet.next()) {
+            found.emplace();
+            for (int column = 0; column < result.resultSet.columnCount(); ++column)
+                *found << result.resultSet.objectForColumnIndex(column);
+        }
+        return result.error ? result.error : result.resultSet.lastError();
+    });
+    return found;
 }
 
 void UVFSStore::touch(const UVFSKey& key) {

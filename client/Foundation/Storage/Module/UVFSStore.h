@@ -60,13 +60,18 @@ protected:
     UVFSStore(QString module, QLatin1StringView table, QLatin1StringView keyColumns);
 
     // "%1" in the statement is the table, "%2" the condition that selects the
-    // entry, for which `key` gives the last arguments.
+    // entry, for which `key` gives the last arguments. What asks for one entry or
+    // changes any also mends a damaged database.
     UlvoDBExecResult query(QLatin1StringView sql, const std::optional<UVFSKey>& key = {});
-    UlvoDBExecResult update(UlvoDB db, QLatin1StringView sql, QVariantList arguments, const UVFSKey& key);
+    std::optional<LQError> update(UlvoDB db, QLatin1StringView sql, const QVariantList& arguments,
+                                  const UVFSKey& key);
+    static std::optional<LQError> update(UlvoDB db, const QString& sql, const QVariantList& arguments = {});
+    std::optional<QVariantList> row(UlvoDB db, QLatin1StringView sql, const UVFSKey& key,
+                                    std::optional<LQError>& error);
     QVariantList keyValues(const UVFSKey& key) const;
     void touch(const UVFSKey& key); // it was read now
     UlvoDB existingDatabase() const;
-    bool isRemoved(const UlvoDBExecResult& deletion) const; // also where there is no database
+    bool isRemoved(const std::optional<LQError>& error) const; // also where there is no database
 
     static LQError error(int code, const QString& message);
 

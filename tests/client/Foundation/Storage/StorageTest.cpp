@@ -155,6 +155,50 @@ TEST(LQStorageTest, DamagedStoreGivesWayToANewOne) {
     EXPECT_TRUE(QFileInfo::exists(encrypted + ".bad"));
 }
 
+TEST(LQStorageTest, OneDamagedPageLosesOnlyItself) {
+    constexpr int keys = 60;
+    const QString text(500, u'x');
+    for (const bool secured : {false, true}) {
+        const QString name = secured ? u"secrets"_s : u"plain"_s;
+        auto storage = secured ? LQStorage::securityStorageForName(name) : LQStorage::storageForName(name);
+        for (int i = 0; i < keys; ++i)
+            ASSERT_TRUE(storage.setObject(text, QString::number(i)));
+        auto& manager = UVFSDatabaseManager::sharedManager();
+        UlvoDB db = secured ? manager.encryptDatabaseForModule(name) : manager.databaseForModule(name);
+        const QString path = secured ? UVFSCacheUtility::encryptSqliteCachePathForModule(name)
+                                     : UVFSCacheUtility::sqliteCachePathForModule(name);
+        for (UlvoDB each : {manager.databaseForModule(name), db})
+            EXPECT_TRUE(each.execQuery(u"PRAGMA wal_checkpoint(TRUNCATE)"_s).resultSet.next());
+        db = {};
+        std::map<QString, QByteArray> files;
+        for (const QFileInfo& file : QDir(QFileInfo(path).path()).entryInfoList({u"*.sqlite"_s})) {
+            QFile open(file.filePath());
+            ASSERT_TRUE(open.open(QIODevice::ReadOnly));
+            files[file.filePath()] = open.readAll();
+        }
+        constexpr int pageSize = 4096;
+        const int pages = int(files[path].size()) / pageSize;
+        int lost = 0;
+        for (int page = 0; page < pages; ++page) {
+            EXPECT_TRUE(LQStorage::removeStorageForName(name));
+            QDir().mkpath(QFileInfo(path).path());
+            for (auto [file, bytes] : files) {
+                if (file == path)
+                    for (int i = 0; i < pageSize; ++i)
+                        bytes[page * pageSize + i] = char(i * i * (page + 7) / 3);
+                QFile open(file);
+                ASSERT_TRUE(open.open(QIODevice::WriteOnly) && open.write(bytes) == bytes.size());
+            }
+            for (int i = 0; i < keys; ++i)
+                lost += storage.objectForKey(QString::number(i)) != text;
+            for (const int key : {0, keys / 2, keys, keys + 1})
+                EXPECT_TRUE(storage.setObject(key, QString::number(key))) << page;
+        }
+        // Two pages lead to all values, the others have each their own.
+        EXPECT_LE(lost, 3 * keys);
+    }
+}
+
 TEST(UVFSCacheTest, DeletedDatabaseLeavesNothingToTheNewOne) {
     UVFSCache cache(u"deleted"_s);
     cache.sqliteCache().setObject(1, u"old"_s, 0);
