@@ -9,21 +9,68 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-UVFSObjectCache& storage() {
-    static const auto cache = UVFSCacheManager::sharedManager().cacheForModule(u"config"_s);
-    return cache->sqliteCache();
-}
+// Values on their way to the disk. Whoever sets one doesn't wait for it, and of those
+// that a moving slider sets only some are written.
+class Writer {
+public:
+    static Writer& shared() {
+        static Writer writer;
+        return writer;
+    }
+
+    QVariant value(const QString& key) {
+        {
+            const std::lock_guard lock(mutex);
+            if (const auto change = changes.constFind(key); change != changes.constEnd())
+                return change->value;
+        }
+        return cache->sqliteCache().objectForKey(key);
+    }
+
+    void set(const QString& key, const QVariant& value) {
+        const std::lock_guard lock(mutex);
+        const bool isQueued = changes.contains(key);
+        changes[key] = {value, ++lastChange};
+        if (!isQueued)
+            queue.async([this, key] { write(key); });
+    }
+
+private:
+    struct Change {
+        QVariant value;
+        quint64 number;
+    };
+
+    void write(const QString& key) {
+        const auto change = [&] {
+            const std::lock_guard lock(mutex);
+            return changes.value(key);
+        }();
+        cache->sqliteCache().setObject(change.value, key, UVFSNeverCleaned);
+        const std::lock_guard lock(mutex);
+        if (changes.value(key).number == change.number)
+            changes.remove(key);
+        else
+            queue.async([this, key] { write(key); });
+    }
+
+    const std::shared_ptr<UVFSCache> cache = UVFSCacheManager::sharedManager().cacheForModule(u"config"_s);
+    std::mutex mutex;
+    QHash<QString, Change> changes;
+    quint64 lastChange = 0;
+    platform::SerialQueue queue{u"com.pelora.config"_s}; // last: its end waits for the writes
+};
 
 } // namespace
 
 QVariant LQConfigService::configForKey(const QString& key) {
-    return storage().objectForKey(key);
+    return Writer::shared().value(key);
 }
 
 void LQConfigService::setConfig(const QVariant& object, const QString& key, bool shouldNotify) {
     if (key.isEmpty())
         return;
-    storage().setObject(object, key, UVFSNeverCleaned);
+    Writer::shared().set(key, object);
     if (!shouldNotify)
         return;
     const auto notify = [name = notificationName(key)] {

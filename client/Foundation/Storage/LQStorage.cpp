@@ -22,7 +22,15 @@ QVariant LQStorage::objectForKey(const QString& key) const {
 }
 
 bool LQStorage::setObject(const QVariant& object, const QString& key) {
-    return cache && cache->sqliteCache().setObject(object, key, security ? quint64(UVFSEncrypted) : 0);
+    return cache && cache->sqliteCache().setObject(object, key, options());
+}
+
+bool LQStorage::setObjects(const QVariantMap& objects) {
+    return cache && cache->sqliteCache().setObjects(objects, options());
+}
+
+quint64 LQStorage::options() const {
+    return security ? quint64(UVFSEncrypted) : 0;
 }
 
 QString LQStorage::name() const {

@@ -6,6 +6,7 @@
 
 #include <QDeadlineTimer>
 #include <QFileInfo>
+#include <QUrl>
 
 #include <sqlite3.h>
 
@@ -37,24 +38,33 @@ std::unique_ptr<CipherDatabase> CipherDatabase::open(const QString& path, int ve
         error = databaseError(DatabaseArgumentError);
         return nullptr;
     }
-    // On a full disk there is no room for what connections share, but everything
-    // stored can still be read by a single one.
-    for (const bool shared : {true, false}) {
-        std::unique_ptr<CipherDatabase> database(new CipherDatabase(path, shared));
+    // On a full disk there is no room for what connections share, and where nothing
+    // can be written no place for it. Everything stored can be read all the same.
+    for (const Access access : {Shared, Alone, ReadOnly}) {
+        std::unique_ptr<CipherDatabase> database(new CipherDatabase(path, access));
         const int code = database->setUp(version, key);
         if (code == SQLITE_OK)
             return database;
-        error = database->error(code);
-        if (code != SQLITE_IOERR)
+        if (access != ReadOnly)
+            error = database->error(code);
+        const bool isUnwritable = code == SQLITE_CANTOPEN || code == SQLITE_READONLY;
+        if ((code != SQLITE_IOERR && !isUnwritable) || !QFile::exists(path))
             break;
     }
     return nullptr;
 }
 
-CipherDatabase::CipherDatabase(const QString& path, bool shared)
-    : isInMemory(path.compare(":memory:"_L1, Qt::CaseInsensitive) == 0), shared(shared && !isInMemory) {
+CipherDatabase::CipherDatabase(const QString& path, Access wanted)
+    : isInMemory(path.compare(":memory:"_L1, Qt::CaseInsensitive) == 0), access(isInMemory ? Alone : wanted) {
     // An absolute path can't be taken for a URI.
     const QString file = isInMemory ? u":memory:"_s : QFileInfo(path).absoluteFilePath();
+    if (access == ReadOnly) {
+        // The engine then leaves out the locks and the log, so there may be none.
+        if (QFileInfo(file + "-wal").size() == 0)
+            sqlite3_open_v2(QUrl::fromLocalFile(file).toEncoded().append("?immutable=1").constData(), &handle,
+                            SQLITE_OPEN_READONLY | SQLITE_OPEN_URI | SQLITE_OPEN_NOMUTEX, CipherVfs::name());
+        return;
+    }
     if (!isInMemory)
         createPrivateFile(file);
     sqlite3_open_v2(file.toUtf8().constData(), &handle,
@@ -69,20 +79,22 @@ CipherDatabase::~CipherDatabase() {
 }
 
 int CipherDatabase::setUp(int version, const QByteArray& key) {
+    if (!handle)
+        return SQLITE_CANTOPEN;
     if (const int code = sqlite3_errcode(handle)) // of the open
         return code;
     sqlite3_busy_timeout(handle, busyTimeoutMs);
     if (!key.isEmpty())
         if (const int code = setKey(key))
             return code;
-    if (!isInMemory && !shared)
+    if (!isInMemory && access == Alone)
         if (const int code = run("PRAGMA locking_mode=EXCLUSIVE"))
             return code;
     if (const int code = checkVersion(version))
         return code;
     if (const int code = run(cacheSize))
         return code;
-    return isInMemory ? SQLITE_OK : useLog();
+    return isInMemory || access == ReadOnly ? SQLITE_OK : useLog();
 }
 
 int CipherDatabase::useLog() {

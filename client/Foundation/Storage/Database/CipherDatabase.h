@@ -64,7 +64,7 @@ public:
     void rollback();
     // False for a database in memory, and for a file that had to be opened for this
     // connection alone.
-    bool isShared() const { return shared; }
+    bool isShared() const { return access == Shared; }
     // False also after an error that made the engine roll back by itself.
     bool inTransaction() const;
 
@@ -79,7 +79,9 @@ public:
 
 private:
     friend class CipherStatement;
-    CipherDatabase(const QString& path, bool shared);
+    // Shared with other connections, for this one alone, or from a disk that nobody writes to.
+    enum Access { Shared, Alone, ReadOnly };
+    CipherDatabase(const QString& path, Access access);
     int setUp(int version, const QByteArray& key);
     int checkVersion(int version);
     int useLog();
@@ -87,7 +89,7 @@ private:
 
     sqlite3* handle = nullptr;
     const bool isInMemory;
-    const bool shared;
+    const Access access;
     QHash<QString, sqlite3_stmt*> idleStatements;
     qint64 changes = 0;
 };

@@ -94,10 +94,14 @@ int UlvoDBResultSet::columnCount() const {
 }
 
 int UlvoDBResultSet::columnIndexForName(QStringView name) const {
-    int index = columnCount() - 1;
-    while (index >= 0 && !QAnyStringView::equal(sqlite3_column_name(rows->statement.get(), index), name))
-        --index;
-    return index;
+    if (!rows || !rows->statement.get())
+        return -1;
+    auto& columns = rows->columns;
+    if (columns.empty())
+        for (int i = 0; i < columnCount(); ++i)
+            columns.insert_or_assign(columnNameForIndex(i), i);
+    const auto column = columns.find(name);
+    return column == columns.end() ? -1 : column->second;
 }
 
 QString UlvoDBResultSet::columnNameForIndex(int index) const {

@@ -119,7 +119,7 @@ private:
                platform::writePrivateFile(metaPath(), platform::archive::encode(stored));
     }
 
-    const QString folder = platform::paths::home() + "/tmp/StreamCacheTemp"_L1;
+    const QString folder = platform::paths::caches() + "/StreamCacheTemp"_L1;
     std::mutex mutex;
     QHash<QString, qint64> starts;
     QHash<QString, qint64> runs; // the offset that the last piece of this run came with

@@ -21,11 +21,8 @@ constexpr auto encryptedTables =
     "create table if not exists UVFS_KV_TABLE (key text, value blob, primary key(key));"_L1;
 
 UlvoDB openDatabase(const QString& path, const QString& key, std::optional<LQError>& error) {
-    UVFSCacheUtility::createPrivateDirectory(QFileInfo(path).path());
-    UlvoDB db(path, schemaVersion, key, [&](const auto& failure, auto&, int, int) { error = failure; });
-    if (db.isOpen())
-        error = db.execBatchUpdate(key.isEmpty() ? plainTables : encryptedTables).error;
-    return error ? UlvoDB() : db;
+    error.reset();
+    return {path, schemaVersion, key, [&](const auto& failure, auto&, int, int) { error = failure; }};
 }
 
 // Nothing can be stored in a damaged database, nor in one whose key is lost. Under a
@@ -43,24 +40,41 @@ UVFSDatabaseManager& UVFSDatabaseManager::sharedManager() {
     return manager;
 }
 
-UlvoDB UVFSDatabaseManager::database(const QString& path, const QString& key) {
-    if (path.isEmpty())
+UlvoDB UVFSDatabaseManager::database(const QString& path, const QString& key, Purpose purpose) {
+    if (path.isEmpty() || (purpose == Reading && !QFile::exists(path)))
         return {};
     const std::lock_guard lock(mutex);
-    UlvoDB& db = databases[path];
-    if (db.isOpen() && QFile::exists(path))
-        return db;
-    db = {};
+    auto& [db, hasTables] = databases[path];
     std::optional<LQError> error;
-    db = openDatabase(path, key, error);
-    if (error && isLost(*error, key) && rebuildDatabase(path, schemaVersion, key.toUtf8()) == 0) {
-        error.reset();
+    if (!db.isOpen() || !QFile::exists(path)) {
+        db = {};
+        hasTables = false;
+        if (purpose == Writing)
+            UVFSCacheUtility::createPrivateDirectory(QFileInfo(path).path());
         db = openDatabase(path, key, error);
+        if (error && purpose == Writing && isLost(*error, key) &&
+            rebuildDatabase(path, schemaVersion, key.toUtf8()) == 0)
+            db = openDatabase(path, key, error);
+        db.setDBLogger(logger);
+    }
+    if (db.isOpen() && purpose == Writing && !hasTables) {
+        error = db.withRepair([&](UlvoDB& open) {
+            return open.execBatchUpdate(key.isEmpty() ? plainTables : encryptedTables).error;
+        });
+        hasTables = !error;
     }
     if (error)
         qWarning().noquote() << "UlvoVfsDBSDK - 初始化数据库失败 :" << error->message;
-    db.setDBLogger(logger);
-    return db;
+    return error ? UlvoDB() : db;
+}
+
+UlvoDB UVFSDatabaseManager::plainDatabase(const QString& module, Purpose purpose) {
+    return database(UVFSCacheUtility::sqliteCachePathForModule(module), {}, purpose);
+}
+
+UlvoDB UVFSDatabaseManager::encryptedDatabase(const QString& module, Purpose purpose) {
+    return database(UVFSCacheUtility::encryptSqliteCachePathForModule(module),
+                    module + u'_' + platform::machineIdentifier(), purpose);
 }
 
 void UVFSDatabaseManager::setLogger(std::weak_ptr<UVFSLoggerProtocol> newLogger) {
@@ -69,23 +83,19 @@ void UVFSDatabaseManager::setLogger(std::weak_ptr<UVFSLoggerProtocol> newLogger)
 }
 
 UlvoDB UVFSDatabaseManager::databaseForModule(const QString& module) {
-    return database(UVFSCacheUtility::sqliteCachePathForModule(module), {});
+    return plainDatabase(module, Writing);
 }
 
 UlvoDB UVFSDatabaseManager::encryptDatabaseForModule(const QString& module) {
-    return database(UVFSCacheUtility::encryptSqliteCachePathForModule(module),
-                    module + u'_' + platform::machineIdentifier());
+    return encryptedDatabase(module, Writing);
 }
 
 UlvoDB UVFSDatabaseManager::existingDatabaseForModule(const QString& module) {
-    return QFile::exists(UVFSCacheUtility::sqliteCachePathForModule(module)) ? databaseForModule(module)
-                                                                             : UlvoDB();
+    return plainDatabase(module, Reading);
 }
 
 UlvoDB UVFSDatabaseManager::existingEncryptDatabaseForModule(const QString& module) {
-    return QFile::exists(UVFSCacheUtility::encryptSqliteCachePathForModule(module))
-               ? encryptDatabaseForModule(module)
-               : UlvoDB();
+    return encryptedDatabase(module, Reading);
 }
 
 bool UVFSDatabaseManager::removeModule(const QString& module) {

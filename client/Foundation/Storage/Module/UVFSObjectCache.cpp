@@ -74,11 +74,26 @@ QVariant UVFSObjectCache::objectForKey(const UVFSKey& key, bool skipMemory) {
 }
 
 bool UVFSObjectCache::setObject(const QVariant& object, const UVFSKey& key, quint64 options) {
+    const std::lock_guard lock(mutex);
+    return write(object, key, options);
+}
+
+bool UVFSObjectCache::setObjects(const QVariantMap& objects, quint64 options) {
+    const std::lock_guard lock(mutex);
+    return store->together(options, [&] {
+        return std::ranges::all_of(objects.asKeyValueRange(), [&](const auto& entry) {
+            return write(entry.second, entry.first, options);
+        });
+    });
+}
+
+bool UVFSObjectCache::write(const QVariant& object, const UVFSKey& key, quint64 options) {
     if (key.key.isEmpty())
         return false;
-    if (!object.isValid())
-        return removeObjectForKey(key);
-    const std::lock_guard lock(mutex);
+    if (!object.isValid()) {
+        memory.removeObjectForKey(memoryKey(key));
+        return reportRemoval(store->removeDataForKey(key));
+    }
     UVFSPerformanceLogger performance(kind, store->moduleName());
     if (!(options & UVFSSkipMemory))
         timed(Performance::MemoryCost, [&] { memory.setObject(object, memoryKey(key)); });
@@ -103,11 +118,7 @@ bool UVFSObjectCache::reportRemoval(bool isRemoved) const {
 }
 
 bool UVFSObjectCache::removeObjectForKey(const UVFSKey& key) {
-    if (key.key.isEmpty())
-        return false;
-    const std::lock_guard lock(mutex);
-    memory.removeObjectForKey(memoryKey(key));
-    return reportRemoval(store->removeDataForKey(key));
+    return setObject({}, key, 0);
 }
 
 bool UVFSObjectCache::removeAllObjects() {

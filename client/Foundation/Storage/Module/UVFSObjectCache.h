@@ -23,6 +23,8 @@ public:
     // `options` are those of UVFSOption. An invalid object removes the key. True
     // when it is on disk, or gone from there.
     bool setObject(const QVariant& object, const UVFSKey& key, quint64 options);
+    // Several at once, by key, for the price of one: all are stored or none.
+    bool setObjects(const QVariantMap& objects, quint64 options);
     bool removeObjectForKey(const UVFSKey& key);
     bool removeAllObjects();
     // After the files went away beneath the cache.
@@ -55,6 +57,7 @@ public:
     void trimToTime(double ageInSeconds, Block<> block);
 
 private:
+    bool write(const QVariant& object, const UVFSKey& key, quint64 options); // with the lock held
     bool clean(const UVFSKey& key);
     void trim(quint64 total, quint64 limit, bool byBytes);
     void log(const QString& message) const;

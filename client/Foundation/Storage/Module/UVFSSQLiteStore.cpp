@@ -8,6 +8,8 @@
 #include <QDateTime>
 #include <QFile>
 
+#include <sqlite3.h>
+
 using namespace Qt::StringLiterals;
 using Performance = UVFSPerformanceLogger;
 
@@ -77,4 +79,28 @@ bool UVFSSQLiteStore::removeDataForKey(const UVFSKey& key) {
 
 bool UVFSSQLiteStore::removeAllData() {
     return remove(u"delete from UVFS_KV_TABLE"_s, {});
+}
+
+bool UVFSSQLiteStore::together(quint64 options, const std::function<bool()>& writes) {
+    const auto inTransaction = [](UlvoDB db, const std::function<bool()>& work) {
+        return !db.withRepair([&](UlvoDB& open) -> std::optional<LQError> {
+            bool isDone = false;
+            const auto result = open.inTransaction([&](UlvoDB&, bool& rollback) {
+                isDone = work();
+                rollback = !isDone;
+            });
+            if (isDone || result.error)
+                return result.error;
+            // The writes only told that they failed.
+            auto check = open.execQuery(u"PRAGMA integrity_check(1)"_s).resultSet;
+            const bool isSound = check.next() && check.stringForColumnIndex(0) == "ok"_L1;
+            return databaseError(isSound ? SQLITE_ABORT : SQLITE_CORRUPT);
+        });
+    };
+    auto& manager = UVFSDatabaseManager::sharedManager();
+    // The encrypted values are stored before their rows in the plain one.
+    return inTransaction(manager.databaseForModule(module), [&] {
+        return options & UVFSEncrypted ? inTransaction(manager.encryptDatabaseForModule(module), writes)
+                                       : writes();
+    });
 }

@@ -41,6 +41,9 @@ public:
     // False when something of it is left on disk.
     virtual bool removeDataForKey(const UVFSKey& key) = 0;
     virtual bool removeAllData() = 0;
+    // Runs writes that belong together: all of them are stored or, where the store can't
+    // see to that, as many as succeed. They answer whether all did.
+    virtual bool together(quint64 /*options*/, const std::function<bool()>& writes) { return writes(); }
     // Removes the entry unless it is marked as never cleaned; true when it did.
     bool cleanDataForKey(const UVFSKey& key);
 

@@ -84,21 +84,36 @@ TEST(UVFSFileStoreTest, NoticesChangedAndMissingFiles) {
 }
 
 TEST(UVFSFileStoreTest, KilledWriteLeavesTheOldOrTheNewFile) {
-    const auto write = [](const QByteArray& data) {
-        EXPECT_FALSE(UVFSFileStore(u"killed"_s, UVFSFileStore::Files).setData(data, u"abc"_s, UVFSDigest));
+    const auto write = [](const QByteArray& data, quint64 options) {
+        EXPECT_FALSE(UVFSFileStore(u"killed"_s, UVFSFileStore::Files).setData(data, u"abc"_s, options));
     };
-    FaultyDisk::runInProcesses(1, [&](int) { write("old"); });
-    int kills = 0;
-    while (FaultyDisk::runAndKill(kills, [&] { write("new"); })) {
-        ++kills;
-        FaultyDisk::runInProcesses(1, [&](int) {
-            std::optional<LQError> error;
-            EXPECT_THAT(UVFSFileStore(u"killed"_s, UVFSFileStore::Files).dataForKey(u"abc"_s, error),
-                        testing::AnyOf("old", "new"));
-            write("old");
-        });
+    for (const quint64 options : {UVFSDigest, UVFSEncrypted}) {
+        FaultyDisk::runInProcesses(1, [&](int) { write("old", UVFSDigest); });
+        int kills = 0;
+        while (FaultyDisk::runAndKill(kills, [&] { write("new", options); })) {
+            ++kills;
+            FaultyDisk::runInProcesses(1, [&](int) {
+                std::optional<LQError> error;
+                EXPECT_THAT(UVFSFileStore(u"killed"_s, UVFSFileStore::Files).dataForKey(u"abc"_s, error),
+                            testing::AnyOf("old", "new"));
+                write("old", UVFSDigest);
+            });
+        }
+        EXPECT_GT(kills, 1);
     }
-    EXPECT_GT(kills, 1);
+}
+
+TEST(UVFSFileStoreTest, AFileThatCannotBeOpenedNowIsKept) {
+    UVFSFileStore store(u"passing"_s, UVFSFileStore::Files);
+    ASSERT_FALSE(store.setData("kept", u"abc"_s, 0));
+    const QString path = UVFSCacheUtility::fileCacheDirPathForModule(u"passing"_s) + "/YWJj";
+    // A folder can't be opened as a file, not even by a superuser.
+    ASSERT_TRUE(QFile::rename(path, path + "-") && QDir().mkdir(path));
+    std::optional<LQError> error;
+    EXPECT_FALSE(store.dataForKey(u"abc"_s, error));
+    EXPECT_EQ(error.value_or(LQError()).code, -3003);
+    ASSERT_TRUE(QDir().rmdir(path) && QFile::rename(path + "-", path));
+    EXPECT_EQ(store.dataForKey(u"abc"_s, error), "kept");
 }
 
 TEST(UVFSFileStoreTest, LevelFilesAreFoundByBothKeys) {

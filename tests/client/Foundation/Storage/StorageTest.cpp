@@ -115,6 +115,39 @@ TEST(LQStorageTest, TellsWhetherAnObjectIsStored) {
     EXPECT_TRUE(LQStorage::removeStorageForName(u"told"_s));
 }
 
+TEST(LQStorageTest, StoresSeveralObjectsOrNone) {
+    for (auto storage :
+         {LQStorage::storageForName(u"several"_s), LQStorage::securityStorageForName(u"several"_s)}) {
+        EXPECT_TRUE(storage.setObjects({{u"a"_s, 1}, {u"b"_s, 2}, {u"c"_s, 3}}));
+        const int before = FaultyDisk::writeCount();
+        EXPECT_TRUE(storage.setObjects({{u"a"_s, 4}, {u"b"_s, 5}, {u"c"_s, QVariant()}}));
+        EXPECT_LE(FaultyDisk::writeCount() - before, 12); // of two databases: each page and its frame
+        EXPECT_FALSE(storage.setObjects({{u"a"_s, 6}, {u"b"_s, QVariant::fromValue<void*>(&storage)}}));
+        const auto cache = UVFSCacheManager::sharedManager().cacheForModule(u"several"_s);
+        cache->forgetMemory();
+        EXPECT_EQ(storage.objectForKey(u"a"_s), 4);
+        EXPECT_EQ(storage.objectForKey(u"b"_s), 5);
+        EXPECT_FALSE(storage.objectForKey(u"c"_s).isValid());
+    }
+}
+
+TEST(LQStorageTest, AFirstReadWaitsForNobody) {
+    LQStorage::storageForName(u"busy"_s).setObject(1, u"key"_s);
+    const QString path = UVFSCacheUtility::sqliteCachePathForModule(u"busy"_s);
+    // Another process writes.
+    UlvoDB writer(path, 1);
+    const auto result = writer.inTransaction([](UlvoDB& db, bool&) {
+        EXPECT_FALSE(db.execUpdate(u"update UVFS_KV_TABLE set time = 1"_s).error);
+        TestHome::runInNewProcess("LQStorageTest.DISABLED_readBusy");
+    });
+    EXPECT_FALSE(result.error);
+}
+
+TEST(LQStorageTest, DISABLED_readBusy) {
+    EXPECT_EQ(LQStorage::storageForName(u"busy"_s).objectForKey(u"key"_s), 1);
+    _exit(HasFailure()); // an orderly end would wait to store that it was read
+}
+
 TEST(LQStorageTest, StoreUnderALostKeyGivesWayToANewOne) {
     auto account = LQStorage::securityStorageForName(u"moved"_s);
     account.setObject(1, u"key"_s);
@@ -127,6 +160,8 @@ TEST(LQStorageTest, StoreUnderALostKeyGivesWayToANewOne) {
     for (const char* companion : {"", "-wal"})
         ASSERT_TRUE(QFile::copy(other + companion, path + companion));
 
+    EXPECT_FALSE(account.objectForKey(u"key"_s).isValid());
+    EXPECT_FALSE(QFileInfo::exists(path + ".bad")) << "perhaps it is only being looked at";
     account.setObject(3, u"key"_s);
     EXPECT_EQ(account.objectForKey(u"key"_s), 3);
     EXPECT_EQ(UVFSCacheManager::sharedManager()
@@ -439,6 +474,20 @@ TEST(UVFSCacheTest, ClearsAll) {
     QCoreApplication::exec();
     EXPECT_TRUE(asked);
     EXPECT_FALSE(UVFSCacheManager::sharedManager().cacheExistForModule(u"VNAVPlayer"_s));
+}
+
+TEST(LQConfigServiceTest, DISABLED_moveSlider) {
+    const int before = FaultyDisk::writeCount();
+    for (int i = 0; i <= 1000; ++i) {
+        LQConfigService::setConfig(i, u"slider"_s, false);
+        EXPECT_EQ(LQConfigService::configForKey(u"slider"_s), i);
+    }
+    EXPECT_LT(FaultyDisk::writeCount() - before, 1000) << "not each step is written";
+}
+
+TEST(LQConfigServiceTest, ASliderWaitsForNoDiskAndEndsWhereItWas) {
+    TestHome::runInNewProcess("LQConfigServiceTest.DISABLED_moveSlider");
+    EXPECT_EQ(LQConfigService::configForKey(u"slider"_s), 1000);
 }
 
 TEST(LQConfigServiceTest, AnnouncesChangesOnTheMainThread) {

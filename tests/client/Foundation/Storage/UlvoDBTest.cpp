@@ -394,6 +394,21 @@ TEST_F(UlvoDBTest, FullDiskStillGivesWhatItHolds) {
     }
 }
 
+TEST_F(UlvoDBTest, ReadsWhereNothingCanBeWritten) {
+    for (const QString& key : {u""_s, u"a key of some length"_s}) {
+        QFile::remove(path);
+        EXPECT_EQ(codeOf(UlvoDB(path, 1, key).execBatchUpdate("CREATE TABLE t(x);INSERT INTO t VALUES(5)")),
+                  0);
+        EXPECT_EQ(QFile::permissions(path) & 0x77, 0);
+        FaultyDisk::setReadOnly(true);
+        UlvoDB db(path, 1, key);
+        EXPECT_EQ(number(db, "SELECT x FROM t"), 5);
+        EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO t VALUES(6)")), SQLITE_READONLY);
+        EXPECT_FALSE(UlvoDB(folder.filePath("new.sqlite"), 1).isOpen());
+        FaultyDisk::setReadOnly(false);
+    }
+}
+
 TEST_F(UlvoDBTest, ProcessesOpenANewFileAtOnce) {
     for (int round = 0; round < 20; ++round) {
         const QString file = folder.filePath(QString::number(round));
