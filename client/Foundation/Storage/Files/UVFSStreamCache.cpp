@@ -2,14 +2,13 @@
 
 #include "DirectoryTrim.h"
 #include "Storage/Module/UVFSCacheUtility.h"
+#include "UVFSEncoding.h"
 
 #include "platform/Archive.h"
 #include "platform/Paths.h"
 #include "platform/PrivateFile.h"
 
-#include <QCryptographicHash>
 #include <QFileInfo>
-#include <QUrl>
 
 #include <filesystem>
 #include <mutex>
@@ -17,13 +16,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-QString fileName(const QString& key) {
-    const QString digest =
-        QString::fromLatin1(QCryptographicHash::hash(key.toUtf8(), QCryptographicHash::Md5).toHex());
-    const QString extension = QFileInfo(QUrl(key).path()).suffix();
-    return extension.isEmpty() ? digest : digest + u'.' + extension;
-}
 
 // The buffers of all modules, and where in its stream each one begins. Those
 // places are on disk before the buffer is: a buffer that lacks its beginning must
@@ -35,7 +27,7 @@ public:
         return buffers;
     }
 
-    QString path(const QString& key) const { return folder + u'/' + fileName(key); }
+    QString path(const QString& key) const { return folder + u'/' + UVFSEncoding::md5FileName(key); }
 
     qint64 resume(const QString& key) {
         const std::lock_guard lock(mutex);
@@ -149,7 +141,7 @@ void UVFSStreamCache::finishWriteFileForKey(const QString& key) {
 
 QString UVFSStreamCache::finishedFilePath(const QString& key) const {
     const QString folder = UVFSCacheUtility::streamCacheDirPathForModule(module);
-    return folder.isNull() ? QString() : folder + u'/' + fileName(key);
+    return folder.isNull() ? QString() : folder + u'/' + UVFSEncoding::md5FileName(key);
 }
 
 QString UVFSStreamCache::cachedFilePathForKey(const QString& key) const {

@@ -105,7 +105,9 @@ void UVFSCacheManager::cleanDirectory(const QString& path, const UVFSCacheConfig
     DirectoryTrim::toBytes(path, config.limitSize, depth);
 }
 
-void UVFSCacheManager::cleanInBackground(const QString& module) {
+void UVFSCacheManager::notifyModule(const QString& module, quint64 notice) {
+    if (notice == Used || notice == Removed)
+        return;
     if (const auto cache = cacheForModule(module))
         trimQueue.async([cache] { cache->clean(); });
 }

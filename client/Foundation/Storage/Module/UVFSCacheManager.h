@@ -34,8 +34,11 @@ public:
     void trimInBackground();
     // One folder now, on the calling thread.
     static void cleanDirectory(const QString& path, const UVFSCacheConfig& config);
-    // After writes: removes what the module has beyond its limits.
-    void cleanInBackground(const QString& module);
+    // What happened to an entry of a module, as notices tell it.
+    enum Notice : quint64 { Used = 1, Written = 2, Replaced = 3, Removed = 4 };
+    // After anything but a use or a removal, what the module has beyond its limits goes,
+    // in the background.
+    void notifyModule(const QString& module, quint64 notice);
 
 private:
     UVFSCacheManager();

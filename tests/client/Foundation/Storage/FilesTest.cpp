@@ -1,9 +1,11 @@
 #include "Storage/Files/DirectoryTrim.h"
 #include "Storage/Files/FileCipher.h"
+#include "Storage/Files/UVFSEncoding.h"
 #include "Storage/Files/UVFSFileStore.h"
 #include "Storage/Files/UVFSStreamCache.h"
 #include "Storage/Module/CleaningOrder.h"
 #include "Storage/Module/UVFSCache.h"
+#include "Storage/Module/UVFSCacheManager.h"
 #include "Storage/Module/UVFSCacheUtility.h"
 
 #include "FaultyDisk.h"
@@ -13,6 +15,8 @@
 
 #include <QDateTime>
 #include <QDir>
+
+#include <thread>
 
 using namespace Qt::StringLiterals;
 using testing::ElementsAre;
@@ -39,6 +43,26 @@ TEST(FileCipherTest, WritesTheStoredForm) {
         EXPECT_EQ(FileCipher::decipher(stored, longName), data);
         EXPECT_FALSE(FileCipher::decipher(stored.chopped(1), longName));
     }
+}
+
+TEST(UVFSEncodingTest, WritesTheKnownForms) {
+    const QByteArray data("0123456789");
+    const std::pair<int, const char*> lines[] = {{0, "MDEyMzQ1Njc4OQ=="},
+                                                 {4, "MDEy\r\nMzQ1\r\nNjc4\r\nOQ=="},
+                                                 {10, "MDEyMzQ1\r\nNjc4OQ=="},
+                                                 {16, "MDEyMzQ1Njc4OQ=="}};
+    for (const auto& [length, text] : lines)
+        EXPECT_EQ(UVFSEncoding::base64(data, length), text) << length;
+    EXPECT_EQ(UVFSEncoding::base64({}, 64), u"");
+
+    EXPECT_EQ(UVFSEncoding::md5FileName(u"abc"_s), u"900150983cd24fb0d6963f7d28e17f72");
+    EXPECT_TRUE(UVFSEncoding::md5FileName(u"http://host/a.mp3?x=1.y"_s).endsWith(u".mp3"));
+
+    const QString path = TestHome::path() + "/digest";
+    writeFile(path, "abc");
+    EXPECT_EQ(UVFSEncoding::fileHash(path, QCryptographicHash::Md5), u"900150983cd24fb0d6963f7d28e17f72");
+    EXPECT_EQ(UVFSEncoding::fileHash(path, QCryptographicHash::Sha512).size(), 128);
+    EXPECT_TRUE(UVFSEncoding::fileHash(path + "x", QCryptographicHash::Sha1).isNull());
 }
 
 TEST(UVFSFileStoreTest, StoresEveryKeyAndOption) {
@@ -160,6 +184,30 @@ TEST(UVFSCacheTest, CleansAcrossItsStores) {
     EXPECT_TRUE(cache.sqliteCache().containsObjectForKey(u"kept"_s));
     EXPECT_FALSE(cache.fileCache().containsObjectForKey(u"file"_s));
     EXPECT_FALSE(cache.levelFileCache().containsObjectForKey({u"level"_s, u"file"_s}));
+}
+
+TEST(UVFSCacheTest, CleansWhenANoticeTellsOfAWrite) {
+    auto& manager = UVFSCacheManager::sharedManager();
+    using Manager = UVFSCacheManager;
+    const auto full = [&](const QString& module) {
+        const auto cache = manager.cacheForModule(module);
+        cache->sqliteCache().setObject(QByteArray(1000, 'x'), u"key"_s, UVFSSkipMemory);
+        cache->setConfig({UVFSCacheConfig::AllLevels, 500, 0});
+        return cache;
+    };
+    const auto waitUntilClean = [](const std::shared_ptr<UVFSCache>& cache) {
+        while (cache->sqliteCache().containsObjectForKey(u"key"_s))
+            std::this_thread::yield();
+    };
+    const auto quiet = full(u"quiet"_s);
+    for (const auto notice : {Manager::Used, Manager::Removed})
+        manager.notifyModule(u"quiet"_s, notice);
+    const auto later = full(u"later"_s); // its turn comes after the other's would have
+    manager.notifyModule(u"later"_s, Manager::Replaced);
+    waitUntilClean(later);
+    EXPECT_TRUE(quiet->sqliteCache().containsObjectForKey(u"key"_s));
+    manager.notifyModule(u"quiet"_s, Manager::Written);
+    waitUntilClean(quiet);
 }
 
 TEST(DirectoryTrimTest, RemovesTheOldest) {
