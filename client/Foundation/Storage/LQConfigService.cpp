@@ -20,19 +20,19 @@ public:
 
     QVariant value(const QString& key) {
         {
-            const std::lock_guard lock(mutex);
-            if (const auto change = changes.constFind(key); change != changes.constEnd())
+            const std::lock_guard lock(mutex_);
+            if (const auto change = changes_.constFind(key); change != changes_.constEnd())
                 return change->value;
         }
-        return cache->sqliteCache().objectForKey(key);
+        return cache_->sqliteCache().objectForKey(key);
     }
 
     void set(const QString& key, const QVariant& value) {
-        const std::lock_guard lock(mutex);
-        const bool isQueued = changes.contains(key);
-        changes[key] = {value, ++lastChange};
+        const std::lock_guard lock(mutex_);
+        const bool isQueued = changes_.contains(key);
+        changes_[key] = {value, ++lastChange_};
         if (!isQueued)
-            queue.async([this, key] { write(key); });
+            queue_.async([this, key] { write(key); });
     }
 
 private:
@@ -43,22 +43,22 @@ private:
 
     void write(const QString& key) {
         const auto change = [&] {
-            const std::lock_guard lock(mutex);
-            return changes.value(key);
+            const std::lock_guard lock(mutex_);
+            return changes_.value(key);
         }();
-        cache->sqliteCache().setObject(change.value, key, UVFSNeverCleaned);
-        const std::lock_guard lock(mutex);
-        if (changes.value(key).number == change.number)
-            changes.remove(key);
+        cache_->sqliteCache().setObject(change.value, key, UVFSNeverCleaned);
+        const std::lock_guard lock(mutex_);
+        if (changes_.value(key).number == change.number)
+            changes_.remove(key);
         else
-            queue.async([this, key] { write(key); });
+            queue_.async([this, key] { write(key); });
     }
 
-    const std::shared_ptr<UVFSCache> cache = UVFSCacheManager::sharedManager().cacheForModule(u"config"_s);
-    std::mutex mutex;
-    QHash<QString, Change> changes;
-    quint64 lastChange = 0;
-    platform::SerialQueue queue{u"com.pelora.config"_s}; // last: its end waits for the writes
+    const std::shared_ptr<UVFSCache> cache_ = UVFSCacheManager::sharedManager().cacheForModule(u"config"_s);
+    std::mutex mutex_;
+    QHash<QString, Change> changes_;
+    quint64 lastChange_ = 0;
+    platform::SerialQueue queue_{u"com.pelora.config"_s}; // last: its end waits for the writes
 };
 
 } // namespace

@@ -36,6 +36,6 @@ private:
 
     quint64 options() const;
 
-    std::shared_ptr<UVFSCache> cache; // null for an empty name
-    bool security;
+    std::shared_ptr<UVFSCache> cache_; // null for an empty name
+    bool security_;
 };

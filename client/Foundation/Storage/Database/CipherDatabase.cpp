@@ -55,46 +55,48 @@ std::unique_ptr<CipherDatabase> CipherDatabase::open(const QString& path, int ve
 }
 
 CipherDatabase::CipherDatabase(const QString& path, Access wanted)
-    : isInMemory(path.compare(":memory:"_L1, Qt::CaseInsensitive) == 0), access(isInMemory ? Alone : wanted) {
+    : isInMemory_(path.compare(":memory:"_L1, Qt::CaseInsensitive) == 0),
+      access_(isInMemory_ ? Alone : wanted) {
     // An absolute path can't be taken for a URI.
-    const QString file = isInMemory ? u":memory:"_s : QFileInfo(path).absoluteFilePath();
-    if (access == ReadOnly) {
+    const QString file = isInMemory_ ? u":memory:"_s : QFileInfo(path).absoluteFilePath();
+    if (access_ == ReadOnly) {
         // The engine then leaves out the locks and the log, so there may be none.
         if (QFileInfo(file + "-wal").size() == 0)
-            sqlite3_open_v2(QUrl::fromLocalFile(file).toEncoded().append("?immutable=1").constData(), &handle,
-                            SQLITE_OPEN_READONLY | SQLITE_OPEN_URI | SQLITE_OPEN_NOMUTEX, CipherVfs::name());
+            sqlite3_open_v2(QUrl::fromLocalFile(file).toEncoded().append("?immutable=1").constData(),
+                            &handle_, SQLITE_OPEN_READONLY | SQLITE_OPEN_URI | SQLITE_OPEN_NOMUTEX,
+                            CipherVfs::name());
         return;
     }
-    if (!isInMemory)
+    if (!isInMemory_)
         createPrivateFile(file);
-    sqlite3_open_v2(file.toUtf8().constData(), &handle,
+    sqlite3_open_v2(file.toUtf8().constData(), &handle_,
                     SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX, CipherVfs::name());
 }
 
 CipherDatabase::~CipherDatabase() {
-    for (sqlite3_stmt* statement : std::as_const(idleStatements))
+    for (sqlite3_stmt* statement : std::as_const(idleStatements_))
         sqlite3_finalize(statement);
-    [[maybe_unused]] const int code = sqlite3_close(handle);
+    [[maybe_unused]] const int code = sqlite3_close(handle_);
     Q_ASSERT(code == SQLITE_OK);
 }
 
 int CipherDatabase::setUp(int version, const QByteArray& key) {
-    if (!handle)
+    if (!handle_)
         return SQLITE_CANTOPEN;
-    if (const int code = sqlite3_errcode(handle)) // of the open
+    if (const int code = sqlite3_errcode(handle_)) // of the open
         return code;
-    sqlite3_busy_timeout(handle, busyTimeoutMs);
+    sqlite3_busy_timeout(handle_, busyTimeoutMs);
     if (!key.isEmpty())
         if (const int code = setKey(key))
             return code;
-    if (!isInMemory && access == Alone)
+    if (!isInMemory_ && access_ == Alone)
         if (const int code = run("PRAGMA locking_mode=EXCLUSIVE"))
             return code;
     if (const int code = checkVersion(version))
         return code;
     if (const int code = run(cacheSize))
         return code;
-    return isInMemory || access == ReadOnly ? SQLITE_OK : useLog();
+    return isInMemory_ || access_ == ReadOnly ? SQLITE_OK : useLog();
 }
 
 int CipherDatabase::useLog() {
@@ -119,11 +121,11 @@ int CipherDatabase::checkVersion(int version) {
 }
 
 int CipherDatabase::run(const char* sql) {
-    return sqlite3_exec(handle, sql, nullptr, nullptr, nullptr);
+    return sqlite3_exec(handle_, sql, nullptr, nullptr, nullptr);
 }
 
 int CipherDatabase::setKey(const QByteArray& key) {
-    PageCodec* codec = CipherVfs::codec(handle);
+    PageCodec* codec = CipherVfs::codec(handle_);
     if (!codec || key.isEmpty())
         return SQLITE_OK;
     auto pageKey = std::make_shared<const PageKey>(key);
@@ -135,21 +137,21 @@ int CipherDatabase::setKey(const QByteArray& key) {
 }
 
 int CipherDatabase::reKey(const QByteArray& key) {
-    for (sqlite3_stmt* statement : std::as_const(idleStatements))
+    for (sqlite3_stmt* statement : std::as_const(idleStatements_))
         sqlite3_finalize(statement);
-    idleStatements.clear();
+    idleStatements_.clear();
     if (const int code = key.isEmpty() ? SQLITE_OK : run("PRAGMA temp_store=MEMORY"))
         return code;
-    return changePassword(handle, key);
+    return changePassword(handle_, key);
 }
 
 int CipherDatabase::prepare(const QString& sql, CipherStatement& statement) {
     if (sql.isEmpty())
         return DatabaseArgumentError;
-    sqlite3_stmt* prepared = idleStatements.take(sql);
+    sqlite3_stmt* prepared = idleStatements_.take(sql);
     if (!prepared) {
         const QByteArray utf8 = sql.toUtf8();
-        if (const int code = sqlite3_prepare_v3(handle, utf8.constData(), int(utf8.size()),
+        if (const int code = sqlite3_prepare_v3(handle_, utf8.constData(), int(utf8.size()),
                                                 SQLITE_PREPARE_PERSISTENT, &prepared, nullptr))
             return code;
         if (!prepared) // nothing but blanks or a comment
@@ -166,7 +168,7 @@ int CipherDatabase::update(const QString& sql, const QVariantList& values) {
     if (const int code = statement.bind(values))
         return code;
     const int code = statement.step();
-    changes = sqlite3_changes64(handle);
+    changes_ = sqlite3_changes64(handle_);
     return code == SQLITE_DONE ? SQLITE_OK : code == SQLITE_ROW ? SQLITE_ERROR : code;
 }
 
@@ -180,17 +182,17 @@ int CipherDatabase::updateBatch(const QString& sql) {
     qint64 sum = 0;
     for (const char* rest = utf8.constData(); *rest;) {
         sqlite3_stmt* statement = nullptr;
-        int code = sqlite3_prepare_v2(handle, rest, -1, &statement, &rest);
+        int code = sqlite3_prepare_v2(handle_, rest, -1, &statement, &rest);
         if (code == SQLITE_OK)
             code = sqlite3_step(statement); // 21 when there is none
-        sum += sqlite3_changes64(handle);
+        sum += sqlite3_changes64(handle_);
         sqlite3_finalize(statement);
         if (code != SQLITE_DONE) {
             isNested ? void(run("ROLLBACK TO batch; RELEASE batch")) : rollback();
             return code;
         }
     }
-    changes = sum;
+    changes_ = sum;
     return isNested ? run("RELEASE batch") : commit();
 }
 
@@ -219,14 +221,14 @@ void CipherDatabase::rollback() {
 }
 
 bool CipherDatabase::inTransaction() const {
-    return !sqlite3_get_autocommit(handle);
+    return !sqlite3_get_autocommit(handle_);
 }
 
 quint64 CipherDatabase::lastInsertRowId() const {
-    return quint64(sqlite3_last_insert_rowid(handle));
+    return quint64(sqlite3_last_insert_rowid(handle_));
 }
 
 LQError CipherDatabase::error(int code) const {
-    const bool engineKnows = handle && sqlite3_errcode(handle) == code && code != SQLITE_OK;
-    return databaseError(code, engineKnows ? QString::fromUtf8(sqlite3_errmsg(handle)) : QString());
+    const bool engineKnows = handle_ && sqlite3_errcode(handle_) == code && code != SQLITE_OK;
+    return databaseError(code, engineKnows ? QString::fromUtf8(sqlite3_errmsg(handle_)) : QString());
 }

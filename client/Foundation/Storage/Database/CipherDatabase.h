@@ -27,12 +27,12 @@ public:
     [[nodiscard]] int bind(const QVariantList& values);
     [[nodiscard]] int step(); // 100: a row is ready; 101: the end
     void close();
-    sqlite3_stmt* get() const { return handle; }
+    sqlite3_stmt* get() const { return handle_; }
 
 private:
-    CipherDatabase* owner = nullptr;
-    QString sql;
-    sqlite3_stmt* handle = nullptr;
+    CipherDatabase* owner_ = nullptr;
+    QString sql_;
+    sqlite3_stmt* handle_ = nullptr;
 };
 
 // One connection to a database file, with or without a key, or to a database in
@@ -64,7 +64,7 @@ public:
     void rollback();
     // False for a database in memory, and for a file that had to be opened for this
     // connection alone.
-    bool isShared() const { return access == Shared; }
+    bool isShared() const { return access_ == Shared; }
     // False also after an error that made the engine roll back by itself.
     bool inTransaction() const;
 
@@ -73,7 +73,7 @@ public:
     // See changePassword(); an empty text removes the key.
     [[nodiscard]] int reKey(const QByteArray& key);
 
-    qint64 changeCount() const { return changes; } // of the last update or batch
+    qint64 changeCount() const { return changes_; } // of the last update or batch
     quint64 lastInsertRowId() const;
     LQError error(int code) const; // with the engine's account of its last failure
 
@@ -87,9 +87,9 @@ private:
     int useLog();
     int run(const char* sql);
 
-    sqlite3* handle = nullptr;
-    const bool isInMemory;
-    const Access access;
-    QHash<QString, sqlite3_stmt*> idleStatements;
-    qint64 changes = 0;
+    sqlite3* handle_ = nullptr;
+    const bool isInMemory_;
+    const Access access_;
+    QHash<QString, sqlite3_stmt*> idleStatements_;
+    qint64 changes_ = 0;
 };

@@ -18,40 +18,40 @@ std::unique_ptr<DBConnectionPool> DBConnectionPool::open(const QString& path, in
     if (!database)
         return nullptr;
     std::unique_ptr<DBConnectionPool> pool(new DBConnectionPool(path, version, key));
-    pool->writing = std::make_unique<DBConnection>(std::move(database));
+    pool->writing_ = std::make_unique<DBConnection>(std::move(database));
     return pool;
 }
 
 DBConnection* DBConnectionPool::idleReader() {
-    if (writing->isIdle)
-        return writing.get();
-    for (const auto& connection : readers)
+    if (writing_->isIdle)
+        return writing_.get();
+    for (const auto& connection : readers_)
         if (connection->isIdle)
             return connection.get();
-    if (readers.size() + 1 >= ordinaryCount + extraConnections)
+    if (readers_.size() + 1 >= ordinaryCount_ + extraConnections)
         return nullptr;
     auto connection = openReader();
-    return connection ? readers.emplace_back(std::move(connection)).get() : nullptr;
+    return connection ? readers_.emplace_back(std::move(connection)).get() : nullptr;
 }
 
 std::unique_ptr<DBConnection> DBConnectionPool::openReader() {
-    if (!writing->database->isShared())
+    if (!writing_->database->isShared())
         return nullptr;
     std::optional<LQError> error;
-    auto database = CipherDatabase::open(path, version, key, error);
+    auto database = CipherDatabase::open(path_, version_, key_, error);
     if (!database)
         return nullptr;
-    for (const Attachment& attachment : attachments)
+    for (const Attachment& attachment : attachments_)
         if (database->update(attachment.sql, attachment.values) != 0)
             return nullptr;
     return std::make_unique<DBConnection>(std::move(database));
 }
 
 size_t DBConnectionPool::setConnectionCount(Connections& taken, size_t count) {
-    ordinaryCount = std::max<size_t>(count, 1);
-    if (taken.size() + 1 > ordinaryCount)
-        taken.resize(ordinaryCount - 1);
-    while (taken.size() + 1 < ordinaryCount) {
+    ordinaryCount_ = std::max<size_t>(count, 1);
+    if (taken.size() + 1 > ordinaryCount_)
+        taken.resize(ordinaryCount_ - 1);
+    while (taken.size() + 1 < ordinaryCount_) {
         auto connection = openReader();
         if (!connection)
             break;
@@ -62,26 +62,26 @@ size_t DBConnectionPool::setConnectionCount(Connections& taken, size_t count) {
 
 int DBConnectionPool::changeKey(Connections& taken, const QByteArray& newKey) {
     taken.clear(); // the engine changes the key only for a database's single user
-    const int code = writing->database->reKey(newKey);
+    const int code = writing_->database->reKey(newKey);
     if (code == 0)
-        key = newKey;
+        key_ = newKey;
     return code;
 }
 
 int DBConnectionPool::rebuild(Connections& taken) {
-    if (writing->database->pragma(u"integrity_check(1)"_s) == "ok"_L1)
+    if (writing_->database->pragma(u"integrity_check(1)"_s) == "ok"_L1)
         return 0;
     taken.clear();
-    if (const int code = rebuildDatabase(path, version, key))
+    if (const int code = rebuildDatabase(path_, version_, key_))
         return code;
     std::optional<LQError> error;
-    auto database = CipherDatabase::open(path, version, key, error);
+    auto database = CipherDatabase::open(path_, version_, key_, error);
     if (!database)
         return int(error->code);
-    for (const Attachment& attachment : attachments)
+    for (const Attachment& attachment : attachments_)
         if (const int code = database->update(attachment.sql, attachment.values))
             return code;
-    writing->database = std::move(database);
+    writing_->database = std::move(database);
     return 0;
 }
 
@@ -89,16 +89,17 @@ int DBConnectionPool::checkKey(const QByteArray& given) const {
     constexpr int notADatabase = 26;
     if (given.isEmpty())
         return 0;
-    return key.isEmpty() ? notADatabase : writing->database->setKey(given);
+    return key_.isEmpty() ? notADatabase : writing_->database->setKey(given);
 }
 
 bool DBConnectionPool::isHeldBy(std::thread::id reader) const {
-    return writing->reader == reader ||
-           std::ranges::any_of(readers, [&](const auto& connection) { return connection->reader == reader; });
+    return writing_->reader == reader || std::ranges::any_of(readers_, [&](const auto& connection) {
+               return connection->reader == reader;
+           });
 }
 
 void DBConnectionPool::attachOthers(Connections& taken, const QString& sql, const QVariantList& values) {
-    attachments.push_back({sql, values});
+    attachments_.push_back({sql, values});
     // A connection that can't follow goes; the next one repeats everything.
     std::erase_if(taken,
                   [&](const auto& connection) { return connection->database->update(sql, values) != 0; });

@@ -23,15 +23,15 @@ public:
     static std::unique_ptr<DBConnectionPool> open(const QString& path, int version, const QByteArray& key,
                                                   std::optional<LQError>& error);
 
-    DBConnection* writer() { return writing.get(); }
+    DBConnection* writer() { return writing_.get(); }
     DBConnection* idleReader(); // null when all are busy and no other can be opened
     bool isHeldBy(std::thread::id reader) const;
 
     // What changes the connections for reading has to take them out before and to
     // put them back afterwards: others may ask the pool meanwhile, though not for a
     // connection.
-    Connections takeReaders() { return std::exchange(readers, {}); }
-    void putBack(Connections taken) { readers = std::move(taken); }
+    Connections takeReaders() { return std::exchange(readers_, {}); }
+    void putBack(Connections taken) { readers_ = std::move(taken); }
 
     // An ATTACH or DETACH that succeeded on the writer, repeated for every
     // connection, those opened later included.
@@ -47,7 +47,7 @@ public:
     int checkKey(const QByteArray& given) const; // 26 when it isn't the database's
 
 private:
-    DBConnectionPool(QString path, int version, QByteArray key) : path(path), version(version), key(key) {}
+    DBConnectionPool(QString path, int version, QByteArray key) : path_(path), version_(version), key_(key) {}
 
     std::unique_ptr<DBConnection> openReader(); // null when the database can't be shared
 
@@ -56,11 +56,11 @@ private:
         QVariantList values;
     };
 
-    QString path;
-    int version;
-    QByteArray key;
-    size_t ordinaryCount = 2;
-    std::unique_ptr<DBConnection> writing;
-    Connections readers;
-    std::vector<Attachment> attachments;
+    QString path_;
+    int version_;
+    QByteArray key_;
+    size_t ordinaryCount_ = 2;
+    std::unique_ptr<DBConnection> writing_;
+    Connections readers_;
+    std::vector<Attachment> attachments_;
 };

@@ -55,8 +55,8 @@ UlvoDB::UlvoDB(const QString& path, int version, const OpenCallback& callback)
 UlvoDB::UlvoDB(const QString& path, int version, const QString& key, const OpenCallback& callback) {
     std::optional<LQError> error;
     if (auto pool = DBConnectionPool::open(path, version, key.toUtf8(), error)) {
-        scheduler = std::make_shared<DBOperationScheduler>(std::move(pool));
-        processors = std::make_shared<DBProcessorManager>();
+        scheduler_ = std::make_shared<DBOperationScheduler>(std::move(pool));
+        processors_ = std::make_shared<DBProcessorManager>();
         error = upgrade(version, callback);
     }
     if (!error)
@@ -91,7 +91,7 @@ std::optional<LQError> UlvoDB::withRepair(const std::function<std::optional<LQEr
     operation->kind = DBOperation::Maintenance;
     operation->maintenance = [](DBConnectionPool& pool, auto& readers) { return pool.rebuild(readers); };
     qWarning() << "UlvoDB: rebuilding a damaged database";
-    return execute(scheduler.get(), std::move(operation)).error ? error : work(*this);
+    return execute(scheduler_.get(), std::move(operation)).error ? error : work(*this);
 }
 
 quint64 UlvoDB::setConnectionCount(quint64 count) {
@@ -102,28 +102,28 @@ quint64 UlvoDB::setConnectionCount(quint64 count) {
         open = pool.setConnectionCount(readers, count);
         return 0;
     };
-    return execute(scheduler.get(), std::move(operation)).error ? 0 : open;
+    return execute(scheduler_.get(), std::move(operation)).error ? 0 : open;
 }
 
 void UlvoDB::setDBLogger(const std::weak_ptr<UVFSLoggerProtocol>& logger) {
-    if (scheduler)
-        scheduler->logger.setLogger(logger);
+    if (scheduler_)
+        scheduler_->logger.setLogger(logger);
 }
 
 UlvoDBExecResult UlvoDB::execQuery(const QString& sql, const QVariantList& arguments) {
-    return execute(scheduler.get(), statement(DBOperation::Query, sql, arguments));
+    return execute(scheduler_.get(), statement(DBOperation::Query, sql, arguments));
 }
 
 UlvoDBExecResult UlvoDB::execUpdate(const QString& sql, const QVariantList& arguments) {
-    return execute(scheduler.get(), statement(DBOperation::Update, sql, arguments));
+    return execute(scheduler_.get(), statement(DBOperation::Update, sql, arguments));
 }
 
 UlvoDBExecResult UlvoDB::execBatchUpdate(const QString& sql) {
-    return execute(scheduler.get(), statement(DBOperation::BatchUpdate, sql, {}));
+    return execute(scheduler_.get(), statement(DBOperation::BatchUpdate, sql, {}));
 }
 
 UlvoDBExecResult UlvoDB::inTransaction(const TransactionBlock& block) {
-    return execute(scheduler.get(), transaction(*this, block));
+    return execute(scheduler_.get(), transaction(*this, block));
 }
 
 UlvoDBExecResult UlvoDB::inTransaction(const StepsBlock& block) {
@@ -140,19 +140,19 @@ UlvoDBExecResult UlvoDB::inTransaction(const StepsBlock& block) {
 }
 
 void UlvoDB::execQuery(const QString& sql, const QVariantList& arguments, Callback callback) {
-    enqueue(scheduler.get(), statement(DBOperation::Query, sql, arguments), std::move(callback));
+    enqueue(scheduler_.get(), statement(DBOperation::Query, sql, arguments), std::move(callback));
 }
 
 void UlvoDB::execUpdate(const QString& sql, const QVariantList& arguments, Callback callback) {
-    enqueue(scheduler.get(), statement(DBOperation::Update, sql, arguments), std::move(callback));
+    enqueue(scheduler_.get(), statement(DBOperation::Update, sql, arguments), std::move(callback));
 }
 
 void UlvoDB::execBatchUpdate(const QString& sql, Callback callback) {
-    enqueue(scheduler.get(), statement(DBOperation::BatchUpdate, sql, {}), std::move(callback));
+    enqueue(scheduler_.get(), statement(DBOperation::BatchUpdate, sql, {}), std::move(callback));
 }
 
 void UlvoDB::inTransaction(const TransactionBlock& block, Callback callback) {
-    enqueue(scheduler.get(), transaction(*this, block), std::move(callback));
+    enqueue(scheduler_.get(), transaction(*this, block), std::move(callback));
 }
 
 bool UlvoDBSteps::take(const UlvoDBExecResult& result) {
@@ -162,21 +162,21 @@ bool UlvoDBSteps::take(const UlvoDBExecResult& result) {
 }
 
 void UlvoDBSteps::fail(const LQError& error) {
-    if (!failure)
-        failure = error;
+    if (!failure_)
+        failure_ = error;
 }
 
 bool UlvoDBSteps::update(const QString& sql, const QVariantList& arguments) {
-    return !failure && take(db.execUpdate(sql, arguments));
+    return !failure_ && take(db_.execUpdate(sql, arguments));
 }
 
 bool UlvoDBSteps::batchUpdate(const QString& sql) {
-    return !failure && take(db.execBatchUpdate(sql));
+    return !failure_ && take(db_.execBatchUpdate(sql));
 }
 
 UlvoDBResultSet UlvoDBSteps::query(const QString& sql, const QVariantList& arguments) {
-    if (failure)
+    if (failure_)
         return {};
-    const auto result = db.execQuery(sql, arguments);
+    const auto result = db_.execQuery(sql, arguments);
     return take(result) ? result.resultSet : UlvoDBResultSet();
 }

@@ -49,7 +49,7 @@ public:
     // other failure, the callback hears the error.
     UlvoDB(const QString& path, int version, const OpenCallback& callback = {});
     UlvoDB(const QString& path, int version, const QString& key, const OpenCallback& callback = {});
-    bool isOpen() const { return scheduler != nullptr; }
+    bool isOpen() const { return scheduler_ != nullptr; }
     bool operator==(const UlvoDB&) const = default; // the same open database
 
     // "?" in the statement stands for one of the arguments, in order.
@@ -107,8 +107,8 @@ private:
     std::any execExt(const QString& type, const QString& text, bool isUpdate);
     void execExt(const QString& type, const QString& text, bool isUpdate, ExtCallback callback);
 
-    std::shared_ptr<DBOperationScheduler> scheduler;
-    std::shared_ptr<DBProcessorManager> processors;
+    std::shared_ptr<DBOperationScheduler> scheduler_;
+    std::shared_ptr<DBProcessorManager> processors_;
 };
 
 // Statements of one transaction that need each other. After the first that fails
@@ -121,17 +121,17 @@ private:
 //     });
 class UlvoDBSteps {
 public:
-    explicit UlvoDBSteps(const UlvoDB& db) : db(db) {}
+    explicit UlvoDBSteps(const UlvoDB& db) : db_(db) {}
 
     bool update(const QString& sql, const QVariantList& arguments = {});
     bool batchUpdate(const QString& sql);
     UlvoDBResultSet query(const QString& sql, const QVariantList& arguments = {});
     void fail(const LQError& error); // for a reason of the caller's own; the first one counts
-    const std::optional<LQError>& error() const { return failure; }
+    const std::optional<LQError>& error() const { return failure_; }
 
 private:
     bool take(const UlvoDBExecResult& result);
 
-    UlvoDB db;
-    std::optional<LQError> failure;
+    UlvoDB db_;
+    std::optional<LQError> failure_;
 };

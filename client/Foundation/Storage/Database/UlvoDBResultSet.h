@@ -70,5 +70,5 @@ private:
         void close();
     };
     sqlite3_stmt* column(int index) const; // null when there is no such column
-    std::shared_ptr<Rows> rows;
+    std::shared_ptr<Rows> rows_;
 };

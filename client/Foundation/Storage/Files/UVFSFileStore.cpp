@@ -48,15 +48,15 @@ bool writeFile(const QString& path, const QByteArray& data) {
 UVFSFileStore::UVFSFileStore(const QString& module, Kind kind)
     : UVFSStore(module, kind == Files ? "UVFS_FIlE_INDEX_TABLE"_L1 : "UVFS_LEVEL_FIlE_INDEX_TABLE"_L1,
                 kind == Files ? "key"_L1 : "key, extend_key"_L1),
-      kind(kind), folder(kind == Files ? UVFSCacheUtility::fileCacheDirPathForModule(module)
-                                       : UVFSCacheUtility::levelFileCacheDirPathForModule(module)) {}
+      kind_(kind), folder_(kind == Files ? UVFSCacheUtility::fileCacheDirPathForModule(module)
+                                         : UVFSCacheUtility::levelFileCacheDirPathForModule(module)) {}
 
 QString UVFSFileStore::fileName(const UVFSKey& key) const {
-    return kind == Files ? nameOf(key.key) : nameOf(key.key) + u'#' + nameOf(key.extendKey);
+    return kind_ == Files ? nameOf(key.key) : nameOf(key.key) + u'#' + nameOf(key.extendKey);
 }
 
 QString UVFSFileStore::pathOf(const QString& fileName) const {
-    return folder.isNull() ? QString() : folder + u'/' + fileName;
+    return folder_.isNull() ? QString() : folder_ + u'/' + fileName;
 }
 
 std::optional<UVFSFileStore::Entry> UVFSFileStore::entry(const UVFSKey& key, std::optional<LQError>& error) {
@@ -77,7 +77,8 @@ std::optional<QByteArray> UVFSFileStore::dataForKey(const UVFSKey& key, std::opt
             failure = error(-3001, u"文件缓索引获取失败"_s);
         return {};
     }
-    const auto noData = kind == Files ? error(-3003, u"文件缓存读取失败"_s) : error(-3101, u"读取数据失败"_s);
+    const auto noData =
+        kind_ == Files ? error(-3003, u"文件缓存读取失败"_s) : error(-3101, u"读取数据失败"_s);
     std::optional<QByteArray> data = readFile(pathOf(found->fileName));
     if (data && data->isNull()) { // another time it may be read
         failure = noData;
@@ -96,7 +97,7 @@ std::optional<QByteArray> UVFSFileStore::dataForKey(const UVFSKey& key, std::opt
         failure = noData;
         return {};
     }
-    if (kind == LevelFiles || module != imageModule)
+    if (kind_ == LevelFiles || module_ != imageModule)
         touch(key);
     return data;
 }
@@ -112,9 +113,9 @@ std::optional<LQError> UVFSFileStore::setData(const QByteArray& data, const UVFS
     });
     const QByteArray stored = Performance::timed(
         Performance::EncryptCost, [&] { return isEncrypted ? FileCipher::encipher(data, name) : data; });
-    if (folder.isNull() || !UVFSCacheUtility::createPrivateDirectory(folder))
+    if (folder_.isNull() || !UVFSCacheUtility::createPrivateDirectory(folder_))
         return error(-3005, u"文件缓存存储失败"_s);
-    UlvoDB db = UVFSDatabaseManager::sharedManager().databaseForModule(module);
+    UlvoDB db = UVFSDatabaseManager::sharedManager().databaseForModule(module_);
     // After a crash between the two writes, the new file must not fail the old one's digest.
     if (before && !moves && !before->digest.isNull() &&
         update(db, "update %1 set file_md5 = null where %2"_L1, {}, key))
@@ -126,7 +127,7 @@ std::optional<LQError> UVFSFileStore::setData(const QByteArray& data, const UVFS
     const QVariantList keys = keyValues(key);
     const QString sql =
         u"insert or replace into %1 (%2, filename, encrypt, file_md5, size, time) values (%3?, ?, ?, ?, ?)"_s
-            .arg(table, keyColumns, u"?, "_s.repeated(keys.size()));
+            .arg(table_, keyColumns_, u"?, "_s.repeated(keys.size()));
     const QVariantList row =
         keys + QVariantList{name, options, digest, stored.size(), QDateTime::currentMSecsSinceEpoch()};
     const Performance::Step step(Performance::IndexCost);
@@ -153,6 +154,6 @@ bool UVFSFileStore::removeDataForKey(const UVFSKey& key) {
 }
 
 bool UVFSFileStore::removeAllData() {
-    return folder.isNull() || (QDir(folder).removeRecursively() &&
-                               isRemoved(update(existingDatabase(), "delete from "_L1 + table)));
+    return folder_.isNull() || (QDir(folder_).removeRecursively() &&
+                                isRemoved(update(existingDatabase(), "delete from "_L1 + table_)));
 }

@@ -28,6 +28,6 @@ private:
     QString fileName(const UVFSKey& key) const; // the first one
     QString pathOf(const QString& fileName) const;
 
-    const Kind kind;
-    const QString folder; // null for a module without one
+    const Kind kind_;
+    const QString folder_; // null for a module without one
 };

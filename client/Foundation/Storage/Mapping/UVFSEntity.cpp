@@ -82,9 +82,9 @@ UlvoDB UVFSEntity::database() const {
     });
     if (result.error && result.error->code == DatabaseTransactionInProgress)
         prepareTable(db); // goes with the caller's transaction if that is rolled back
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(mutex_);
     if (complete && !result.error)
-        prepared = db;
+        prepared_ = db;
     return db;
 }
 
@@ -93,8 +93,8 @@ bool UVFSEntity::clearRecords() const {
 }
 
 bool UVFSEntity::isPrepared(const UlvoDB& db) const {
-    const std::lock_guard lock(mutex);
-    return db == prepared;
+    const std::lock_guard lock(mutex_);
+    return db == prepared_;
 }
 
 bool UVFSEntity::prepareTable(UlvoDB& db) const {

@@ -65,6 +65,6 @@ private:
     bool isPrepared(const UlvoDB& db) const;
     bool prepareTable(UlvoDB& db) const;
 
-    mutable std::mutex mutex;
-    mutable UlvoDB prepared;
+    mutable std::mutex mutex_;
+    mutable UlvoDB prepared_;
 };

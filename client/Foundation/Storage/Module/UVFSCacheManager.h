@@ -44,9 +44,9 @@ private:
     UVFSCacheManager();
     std::shared_ptr<UVFSCache> liveCache(const QString& module) const;
 
-    std::mutex mutex;
-    QHash<QString, std::weak_ptr<UVFSCache>> caches;
-    std::deque<std::shared_ptr<UVFSCache>> kept; // oldest first
-    QHash<QString, UVFSCacheConfig> watched;     // by folder
-    platform::SerialQueue trimQueue;
+    std::mutex mutex_;
+    QHash<QString, std::weak_ptr<UVFSCache>> caches_;
+    std::deque<std::shared_ptr<UVFSCache>> kept_; // oldest first
+    QHash<QString, UVFSCacheConfig> watched_;     // by folder
+    platform::SerialQueue trimQueue_;
 };

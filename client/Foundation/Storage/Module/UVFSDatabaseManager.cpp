@@ -43,8 +43,8 @@ UVFSDatabaseManager& UVFSDatabaseManager::sharedManager() {
 UlvoDB UVFSDatabaseManager::database(const QString& path, const QString& key, Purpose purpose) {
     if (path.isEmpty() || (purpose == Reading && !QFile::exists(path)))
         return {};
-    const std::lock_guard lock(mutex);
-    auto& [db, hasTables] = databases[path];
+    const std::lock_guard lock(mutex_);
+    auto& [db, hasTables] = databases_[path];
     std::optional<LQError> error;
     if (!db.isOpen() || !QFile::exists(path)) {
         db = {};
@@ -55,7 +55,7 @@ UlvoDB UVFSDatabaseManager::database(const QString& path, const QString& key, Pu
         if (error && purpose == Writing && isLost(*error, key) &&
             rebuildDatabase(path, schemaVersion, key.toUtf8()) == 0)
             db = openDatabase(path, key, error);
-        db.setDBLogger(logger);
+        db.setDBLogger(logger_);
     }
     if (db.isOpen() && purpose == Writing && !hasTables) {
         error = db.withRepair([&](UlvoDB& open) {
@@ -78,8 +78,8 @@ UlvoDB UVFSDatabaseManager::encryptedDatabase(const QString& module, Purpose pur
 }
 
 void UVFSDatabaseManager::setLogger(std::weak_ptr<UVFSLoggerProtocol> newLogger) {
-    const std::lock_guard lock(mutex);
-    logger = std::move(newLogger);
+    const std::lock_guard lock(mutex_);
+    logger_ = std::move(newLogger);
 }
 
 UlvoDB UVFSDatabaseManager::databaseForModule(const QString& module) {
@@ -99,9 +99,9 @@ UlvoDB UVFSDatabaseManager::existingEncryptDatabaseForModule(const QString& modu
 }
 
 bool UVFSDatabaseManager::removeModule(const QString& module) {
-    const std::lock_guard lock(mutex); // nobody opens a database in a folder that is half gone
-    databases.remove(UVFSCacheUtility::sqliteCachePathForModule(module));
-    databases.remove(UVFSCacheUtility::encryptSqliteCachePathForModule(module));
+    const std::lock_guard lock(mutex_); // nobody opens a database in a folder that is half gone
+    databases_.remove(UVFSCacheUtility::sqliteCachePathForModule(module));
+    databases_.remove(UVFSCacheUtility::encryptSqliteCachePathForModule(module));
     const QString folder = UVFSCacheUtility::moduleCachePathForModule(module);
     if (folder.isEmpty() || QDir(folder).removeRecursively())
         return true;

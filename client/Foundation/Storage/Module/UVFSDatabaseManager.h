@@ -40,7 +40,7 @@ private:
     UlvoDB plainDatabase(const QString& module, Purpose purpose);
     UlvoDB encryptedDatabase(const QString& module, Purpose purpose);
 
-    std::mutex mutex;
-    QHash<QString, Database> databases; // by path
-    std::weak_ptr<UVFSLoggerProtocol> logger;
+    std::mutex mutex_;
+    QHash<QString, Database> databases_; // by path
+    std::weak_ptr<UVFSLoggerProtocol> logger_;
 };

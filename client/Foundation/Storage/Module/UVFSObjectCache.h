@@ -30,11 +30,11 @@ public:
     // After the files went away beneath the cache.
     void forgetMemory();
 
-    QStringList allKeys() { return store->allKeys(); }
-    QStringList extendKeysForKey(const QString& key) { return store->extendKeysForKey(key); }
-    void saveReadTimes() { store->saveReadTimes(); }
-    quint64 totalCount() { return store->totalCount(); }
-    quint64 totalByte() { return store->totalByte(); }
+    QStringList allKeys() { return store_->allKeys(); }
+    QStringList extendKeysForKey(const QString& key) { return store_->extendKeysForKey(key); }
+    void saveReadTimes() { store_->saveReadTimes(); }
+    quint64 totalCount() { return store_->totalCount(); }
+    quint64 totalByte() { return store_->totalByte(); }
 
     // The entries used longest ago go first. They may stay in memory, but for those
     // of files that go by count.
@@ -65,12 +65,12 @@ private:
     template <class Operation, class ResultBlock>
     void runLater(Operation operation, ResultBlock block);
 
-    const Kind kind;
-    const std::unique_ptr<UVFSStore> store;
-    UVFSMemoryCache memory;
+    const Kind kind_;
+    const std::unique_ptr<UVFSStore> store_;
+    UVFSMemoryCache memory_;
     // Held from the memory front's change to the store's, and while a value is on
     // its way from the store to the front: both always hold the same.
-    std::mutex mutex;
-    const std::shared_ptr<void> life = std::make_shared<char>();
-    platform::SerialQueue queue; // last: its end waits for tasks that use the rest
+    std::mutex mutex_;
+    const std::shared_ptr<void> life_ = std::make_shared<char>();
+    platform::SerialQueue queue_; // last: its end waits for tasks that use the rest
 };

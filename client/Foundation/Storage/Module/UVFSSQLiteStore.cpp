@@ -16,7 +16,7 @@ using Performance = UVFSPerformanceLogger;
 UVFSSQLiteStore::UVFSSQLiteStore(const QString& module) : UVFSStore(module, "UVFS_KV_TABLE"_L1, "key"_L1) {}
 
 UlvoDB UVFSSQLiteStore::existingEncryptDatabase() const {
-    return UVFSDatabaseManager::sharedManager().existingEncryptDatabaseForModule(module);
+    return UVFSDatabaseManager::sharedManager().existingEncryptDatabaseForModule(module_);
 }
 
 std::optional<QByteArray> UVFSSQLiteStore::dataForKey(const UVFSKey& key, std::optional<LQError>& error) {
@@ -49,7 +49,7 @@ std::optional<LQError> UVFSSQLiteStore::setData(const QByteArray& data, const UV
         const Performance::Step step(Performance::IOCost);
         const auto sql =
             u"insert or replace into UVFS_KV_TABLE (key, value, encrypt, size, time) values (?, ?, ?, ?, ?)"_s;
-        if (update(manager.databaseForModule(module), sql, {key.key, data, options, data.size(), now}))
+        if (update(manager.databaseForModule(module_), sql, {key.key, data, options, data.size(), now}))
             return error(-3003, u"数据库缓存存储失败"_s);
         return {};
     }
@@ -57,10 +57,10 @@ std::optional<LQError> UVFSSQLiteStore::setData(const QByteArray& data, const UV
     const auto sql = u"insert or replace into UVFS_KV_TABLE (key, value) values (?, ?)"_s;
     const auto row = u"insert or replace into UVFS_KV_TABLE (key, encrypt, size, time) values (?, ?, ?, ?)"_s;
     const bool isStored = Performance::timed(Performance::EncryptCost, [&] {
-        return !update(manager.encryptDatabaseForModule(module), sql, {key.key, data});
+        return !update(manager.encryptDatabaseForModule(module_), sql, {key.key, data});
     });
     const Performance::Step step(Performance::IOCost);
-    if (!isStored || update(manager.databaseForModule(module), row, {key.key, options, data.size(), now}))
+    if (!isStored || update(manager.databaseForModule(module_), row, {key.key, options, data.size(), now}))
         return error(-3002, u"数据库缓存加密存储失败"_s);
     return {};
 }
@@ -69,7 +69,7 @@ bool UVFSSQLiteStore::remove(const QString& sql, const QVariantList& arguments) 
     // Both in any case: without its row in the plain one a secret can't be read,
     // and a later plain value may have left one behind.
     const bool isSecretGone = !update(existingEncryptDatabase(), sql, arguments) ||
-                              !QFile::exists(UVFSCacheUtility::encryptSqliteCachePathForModule(module));
+                              !QFile::exists(UVFSCacheUtility::encryptSqliteCachePathForModule(module_));
     return isRemoved(update(existingDatabase(), sql, arguments)) && isSecretGone;
 }
 
@@ -99,8 +99,8 @@ bool UVFSSQLiteStore::together(quint64 options, const std::function<bool()>& wri
     };
     auto& manager = UVFSDatabaseManager::sharedManager();
     // The encrypted values are stored before their rows in the plain one.
-    return inTransaction(manager.databaseForModule(module), [&] {
-        return options & UVFSEncrypted ? inTransaction(manager.encryptDatabaseForModule(module), writes)
+    return inTransaction(manager.databaseForModule(module_), [&] {
+        return options & UVFSEncrypted ? inTransaction(manager.encryptDatabaseForModule(module_), writes)
                                        : writes();
     });
 }

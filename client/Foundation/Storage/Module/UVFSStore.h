@@ -33,7 +33,7 @@ public:
     };
 
     virtual ~UVFSStore() = default;
-    const QString& moduleName() const { return module; }
+    const QString& moduleName() const { return module_; }
 
     virtual std::optional<QByteArray> dataForKey(const UVFSKey& key, std::optional<LQError>& error) = 0;
     virtual std::optional<LQError> setData(const QByteArray& data, const UVFSKey& key, quint64 options) = 0;
@@ -78,13 +78,13 @@ protected:
 
     static LQError error(int code, const QString& message);
 
-    const QString module;
-    const QLatin1StringView table;
-    const QLatin1StringView keyColumns;
+    const QString module_;
+    const QLatin1StringView table_;
+    const QLatin1StringView keyColumns_;
 
 private:
-    std::mutex mutex;
-    QHash<QStringList, qint64> readTimes; // by key and extend key
+    std::mutex mutex_;
+    QHash<QStringList, qint64> readTimes_; // by key and extend key
 
     QString statement(QLatin1StringView sql) const;
     std::vector<Item> items(const QString& order, const QVariantList& arguments);

@@ -236,56 +236,56 @@ class StreamCacheTest : public testing::Test {
 protected:
     void SetUp() override {
         for (int i = 0; i < 1000; ++i)
-            source += char(i * 7);
+            source_ += char(i * 7);
     }
     void write(qint64 from, qint64 to, qint64 offset) {
-        cache.writeData(source.mid(from, to - from), offset, key);
+        cache_.writeData(source_.mid(from, to - from), offset, key_);
     }
     QByteArray finished() {
-        cache.finishWriteFileForKey(key);
-        QFile file(cache.cachedFilePathForKey(key));
+        cache_.finishWriteFileForKey(key_);
+        QFile file(cache_.cachedFilePathForKey(key_));
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     }
 
-    QByteArray source;
-    UVFSStreamCache cache{u"streams"_s};
-    QString key =
+    QByteArray source_;
+    UVFSStreamCache cache_{u"streams"_s};
+    QString key_ =
         u"http://host/%1.mp3?x=1"_s.arg(testing::UnitTest::GetInstance()->current_test_info()->name());
 };
 
 TEST_F(StreamCacheTest, DISABLED_firstPart) {
-    cache.writeData(QByteArray(300, 'a'), 0, u"http://host/resumed.mp3"_s);
+    cache_.writeData(QByteArray(300, 'a'), 0, u"http://host/resumed.mp3"_s);
 }
 
 TEST_F(StreamCacheTest, ContinuesAfterARestart) {
-    key = u"http://host/resumed.mp3"_s;
+    key_ = u"http://host/resumed.mp3"_s;
     TestHome::runInNewProcess("StreamCacheTest.DISABLED_firstPart");
-    ASSERT_EQ(cache.resumingDataLengthForKey(key), 300);
+    ASSERT_EQ(cache_.resumingDataLengthForKey(key_), 300);
     write(300, 600, 300);
     write(600, 1000, 300);
-    EXPECT_EQ(cache.readDataForKey(key, 290, 20), QByteArray(10, 'a') + source.mid(300, 10));
-    EXPECT_FALSE(cache.readDataForKey(key, 990, 20));
-    EXPECT_EQ(finished(), QByteArray(300, 'a') + source.mid(300));
-    EXPECT_TRUE(cache.cachedFilePathForKey(key).endsWith(".mp3"));
-    EXPECT_EQ(cache.resumingDataLengthForKey(key), -1);
-    EXPECT_GT(cache.totalByte(), 0u);
+    EXPECT_EQ(cache_.readDataForKey(key_, 290, 20), QByteArray(10, 'a') + source_.mid(300, 10));
+    EXPECT_FALSE(cache_.readDataForKey(key_, 990, 20));
+    EXPECT_EQ(finished(), QByteArray(300, 'a') + source_.mid(300));
+    EXPECT_TRUE(cache_.cachedFilePathForKey(key_).endsWith(".mp3"));
+    EXPECT_EQ(cache_.resumingDataLengthForKey(key_), -1);
+    EXPECT_GT(cache_.totalByte(), 0u);
 }
 
 TEST_F(StreamCacheTest, StartsAnewWhereAPieceDoesNotFit) {
-    EXPECT_EQ(cache.resumingDataLengthForKey(key), -1);
+    EXPECT_EQ(cache_.resumingDataLengthForKey(key_), -1);
     write(0, 300, 0);
-    EXPECT_EQ(cache.resumingDataLengthForKey(key), 300);
+    EXPECT_EQ(cache_.resumingDataLengthForKey(key_), 300);
     write(0, 500, 0); // once more from the beginning, not behind the 300
     write(500, 1000, 500);
-    EXPECT_EQ(finished(), source);
+    EXPECT_EQ(finished(), source_);
 
-    cache.removeCachedFileForKey(key);
+    cache_.removeCachedFileForKey(key_);
     write(0, 300, 0);
     write(400, 1000, 400);
-    EXPECT_FALSE(cache.readDataForKey(key, 0, 10));
-    EXPECT_EQ(cache.readDataForKey(key, 400, 600), source.mid(400));
+    EXPECT_FALSE(cache_.readDataForKey(key_, 0, 10));
+    EXPECT_EQ(cache_.readDataForKey(key_, 400, 600), source_.mid(400));
     EXPECT_EQ(finished(), QByteArray());
-    EXPECT_EQ(cache.resumingDataLengthForKey(key), -1);
+    EXPECT_EQ(cache_.resumingDataLengthForKey(key_), -1);
 }
 
 TEST(StreamCacheNamesTest, ModuleWithoutAFolderKeepsNothing) {

@@ -451,14 +451,14 @@ TEST(UVFSMemoryCacheTest, KeepsWhatWasUsedLast) {
 // With a main event loop.
 class TestApplication {
 public:
-    QApplication* operator->() { return &application; }
+    QApplication* operator->() { return &application_; }
 
 private:
-    const bool needsNoDisplay = qputenv("QT_QPA_PLATFORM", "offscreen");
-    int count = 1;
-    char name[5] = "test";
-    char* arguments[2] = {name, nullptr};
-    QApplication application{count, arguments};
+    const bool needsNoDisplay_ = qputenv("QT_QPA_PLATFORM", "offscreen");
+    int count_ = 1;
+    char name_[5] = "test";
+    char* arguments_[2] = {name_, nullptr};
+    QApplication application_{count_, arguments_};
 };
 
 TEST(UVFSCacheTest, ClearsAll) {
