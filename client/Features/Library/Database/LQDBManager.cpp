@@ -28,6 +28,11 @@ LQDBManager::LQDBManager(const QString& path) {
                    oldVersion_ = oldVersion;
                    MusicSchema::complete(steps);
                });
+    // A killed client loses nothing either way. Waiting for the disk with every song would
+    // make imports fifty times slower; a power cut may cost the last seconds of one.
+    if (const auto error = database_.execUpdate(u"pragma synchronous = normal"_s).error;
+        error && database_.isOpen())
+        LQLog(u"Default"_s, u"The music database stays slow: "_s + error->message, LQLogWarn);
     // An earlier version could leave a file that carries the right version without being complete.
     if (database_.isOpen() && oldVersion_ < 0)
         if (const auto error = database_.inTransaction(MusicSchema::complete).error)

@@ -4,6 +4,9 @@
 #include "Widgets/Window/LQWindow.h"
 #include "platform/MainThread.h"
 
+#include <QApplication>
+#include <QTimer>
+
 using namespace Qt::StringLiterals;
 
 std::shared_ptr<ImportProgress> ImportProgress::begin(qsizetype total, std::function<void()> cancel) {
@@ -56,7 +59,10 @@ void ImportProgress::change(const std::function<void(State&)>& change) {
     const std::lock_guard lock(mutex_);
     change(state_);
     if (!std::exchange(isUpdatePending_, true))
-        platform::runOnMainThread([self = shared_from_this()] { self->show(); });
+        platform::runOnMainThread([self = shared_from_this()] {
+            // Nobody reads hundreds of names a second.
+            QTimer::singleShot(50, qApp, [self] { self->show(); });
+        });
 }
 
 void ImportProgress::show() {

@@ -64,7 +64,14 @@ private:
     std::shared_ptr<const Index> index() const;
     void reload();
     void run(const std::shared_ptr<Import>& import);
-    Song importFile(const QString& path, bool& isNew);
+    struct Imported {
+        Song song; // null: the file or its row couldn't be stored
+        bool isNew = false;
+    };
+    // Tells of each file that it begins with, on some thread; leaves out the rest once
+    // the import is cancelled.
+    QList<Imported> importFiles(const QStringList& paths, int cancelledBefore,
+                                const std::function<void(const QString& path)>& begin);
     Song addDownload(const LQSong& song, const QString& sourcePath);
     void repairIcons();
 
