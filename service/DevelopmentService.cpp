@@ -124,19 +124,22 @@ void DevelopmentService::send(const httplib::Request& request, httplib::Response
     if (request.has_header("If-Range") && request.get_header_value("If-Range") != tag)
         const_cast<httplib::Request&>(request).ranges.clear();
 
-    if (!fault.cutAfter) {
+    if (!fault.cutAfter && !fault.bytesPerSecond) {
         response.set_content(std::move(content), type);
         return;
     }
     const auto size = content.size();
-    response.set_content_provider(size, type,
-                                  [content = std::move(content),
-                                   left = *fault.cutAfter](size_t offset, size_t length, auto& sink) mutable {
-                                      const auto part = std::min(length, left);
-                                      sink.write(content.data() + offset, part);
-                                      left -= part;
-                                      return part == length;
-                                  });
+    // The library asks for the rest until it has all.
+    const auto provide = [content = std::move(content), left = fault.cutAfter.value_or(size),
+                          rate = fault.bytesPerSecond](size_t offset, size_t length, auto& sink) mutable {
+        const auto part = std::min({length, left, rate ? *rate / 20 + 1 : length});
+        sink.write(content.data() + offset, part);
+        left -= part;
+        if (rate)
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        return left > 0 || part == length;
+    };
+    response.set_content_provider(size, type, provide);
 }
 
 void DevelopmentService::addRoutes() {

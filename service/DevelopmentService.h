@@ -21,6 +21,7 @@ class Telemetry;
 struct Fault {
     std::chrono::milliseconds delay{0};
     std::optional<size_t> cutAfter = {}; // bytes of the body, then the connection ends
+    std::optional<size_t> bytesPerSecond = {};
     std::optional<int> status = {};
     std::optional<std::string> etag = {}; // instead of the content's own
 };
