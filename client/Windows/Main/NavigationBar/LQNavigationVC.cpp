@@ -76,11 +76,9 @@ LQToolbarButton* LQNavigationVC::addButton(const QString& icon, const QString& t
 }
 
 void LQNavigationVC::showFeatures(const Features& features) {
-    canLogin = features.login;
-    loginBtn->setVisible(canLogin && nicknameButton->isHidden());
     settingBtn->setVisible(features.settings);
     miniModeBtn->setVisible(features.miniMode);
-    separator->setVisible(features.login && (features.settings || features.miniMode));
+    separator->setVisible(features.settings || features.miniMode);
     layOut();
 }
 
@@ -91,7 +89,7 @@ void LQNavigationVC::updateNavigationStatus(bool canGoBack, bool canGoForward) {
 }
 
 void LQNavigationVC::updateViewWithUser(const std::optional<QString>& nickname, const QString& avatar) {
-    loginBtn->setVisible(canLogin && !nickname);
+    loginBtn->setVisible(!nickname);
     nicknameButton->setVisible(nickname.has_value());
     avatarImageView->setVisible(nickname.has_value());
     if (nickname) {

@@ -1,5 +1,6 @@
 #include "LQMenuViewModel.h"
 
+#include "Account/LQUser.h"
 #include "Base/Environment/LQEnvironment.h"
 #include "Base/Utils/LQURLUtils.h"
 #include "Neighbours/Neighbours.h"
@@ -94,7 +95,7 @@ LQMenuViewModel::LQMenuViewModel(Neighbours& neighbours, QObject* parent)
 void LQMenuViewModel::rebuildAllMenus() {
     m_allMenus.clear();
     for (const auto& group : m_groups) {
-        if (group->holdsSongLists() && !m_neighbours.account->isLogin())
+        if (group->holdsSongLists() && !LQUser::currentUser().isLogin())
             continue;
         m_allMenus.push_back(group);
         if (group->isExpand || !group->holdsSongLists())
@@ -140,7 +141,7 @@ void LQMenuViewModel::selectMenu(int index, bool logHistory) {
 }
 
 void LQMenuViewModel::show(Group::BusinessType type, const QVariantList& lists) {
-    if (!m_neighbours.account->isLogin())
+    if (!LQUser::currentUser().isLogin())
         return; // gone while the answer was on its way
     group(type).clear();
     for (const QVariant& list : lists) {
@@ -197,7 +198,7 @@ void LQMenuViewModel::setExpand(Group::BusinessType type, bool expand) {
 }
 
 void LQMenuViewModel::sessionUserDidChange() {
-    if (m_neighbours.account->isLogin()) {
+    if (LQUser::currentUser().isLogin()) {
         rebuildAllMenus();
         syncMyListFromServer();
         syncMyFavListFromServer();
