@@ -111,6 +111,9 @@ QNetworkRequest networkRequest(const HttpRequest& request) {
     for (const auto& [name, value] : request.headers)
         result.setRawHeader(name, value);
     result.setAttribute(QNetworkRequest::CacheLoadControlAttribute, QNetworkRequest::AlwaysNetwork);
+    if (request.sameOriginOnly)
+        result.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
+                            QNetworkRequest::SameOriginRedirectPolicy);
     result.setTransferTimeout(int(request.timeout.count()));
     return result;
 }
