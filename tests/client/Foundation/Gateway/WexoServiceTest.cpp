@@ -64,9 +64,10 @@ TEST_F(WexoServiceTest, CallsGrowOldOnlyOnTheirWay) {
 }
 
 TEST_F(WexoServiceTest, ACancelledCallGivesItsPlaceToTheNext) {
-    std::counting_semaphore<> end(0);
-    gateway_.setHandler("slow", [&](const GatewayCall&) {
-        end.acquire();
+    const auto end =
+        std::make_shared<std::counting_semaphore<>>(0); // the service's threads may outlive the test
+    gateway_.setHandler("slow", [end](const GatewayCall&) {
+        end->acquire();
         return GatewayAnswer::success();
     });
     std::vector<std::shared_ptr<WexoExtRequest>> slow;
@@ -80,7 +81,7 @@ TEST_F(WexoServiceTest, ACancelledCallGivesItsPlaceToTheNext) {
     gateway_.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
     EXPECT_TRUE(call("a.b").data);
     EXPECT_EQ(gateway_.calls("slow").size(), 6u) << "the seventh never went out";
-    end.release(6);
+    end->release(6);
 }
 
 TEST_F(WexoServiceTest, WaitsForAnAnswerButNotOnTheMainThread) {
