@@ -1,6 +1,7 @@
 #include "App/AppDelegate.h"
 #include "Interim/InterimPlayList.h"
 #include "Interim/InterimPlayer.h"
+#include "Migration/LQAppMigrater.h"
 #include "Pages/Profile/WebProfile.h"
 #include "platform/ApplicationLifecycle.h"
 #include "platform/Drawing.h"
@@ -52,6 +53,7 @@ int main(int argc, char** argv) {
     platform::SingleInstance instance;
     if (!instance.claim(arguments.files, arguments.action))
         return 0;
+    LQAppMigrater::finish();
     platform::ApplicationLifecycle::instance();
     tonvale::setMainThreadRunner(platform::runOnMainThread);
 

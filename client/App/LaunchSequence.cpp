@@ -8,6 +8,8 @@
 #include "LQShellAdapter.h"
 #include "Library/Database/LQDBManager.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
+#include "Migration/LQAppMigrater.h"
+#include "Migration/LQMigration.h"
 #include "Neighbours/Neighbours.h"
 #include "Pages/Profile/WebProfile.h"
 #include "Statistics/CrashReport/LQCrashReport.h"
@@ -16,6 +18,7 @@
 #include "platform/MainThread.h"
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -47,7 +50,14 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"clicks on the player's controls", [](auto&) { Neighbours::all().player->setUpTracking(); }},
         {"music database", [](auto&) { LQDBManager::sharedInstance(); }},
         {"local music", [](auto&) { LQLocalMusic::setupLocalMusic(); }},
+        {"an earlier client's music", [](auto&) { LQMigration::migrate({}); }},
         {"main window", [](auto& app) { app.setupMainViewController(); }},
+        {"an earlier client's data",
+         [](auto& app) {
+             app.afterFirstPaint([&app] {
+                 platform::runOnMainThreadAfter(1500ms, &app, [] { LQAppMigrater::migrateWithCompletion(); });
+             });
+         }},
         {"updates", [](auto& app) { app.afterFirstPaint([&app] { app.checkForUpdate(true); }); }},
         {"player", [](auto&) { Neighbours::all().player->setUp(); }},
         {"tray", [](auto&) { Neighbours::all().settings->rebuildTrayView(); }},

@@ -102,13 +102,19 @@ LQLocalSongManager::LQLocalSongManager()
 }
 
 LQLocalSongManager::~LQLocalSongManager() {
-    ++cancelled_; // the queues wait for the song under way only
+    stop();
+}
+
+// What is under way ends with the song that it is at.
+void LQLocalSongManager::stop() {
+    isEnding_ = true;
+    ++cancelled_;
 }
 
 void LQLocalSongManager::setup() {
     auto& lifecycle = platform::ApplicationLifecycle::instance();
     QObject::connect(&lifecycle, &platform::ApplicationLifecycle::willTerminate, &lifecycle,
-                     [this] { ++cancelled_; });
+                     [this] { stop(); });
     auto& defaults = platform::UserDefaults::standard();
     const QString done = u"local-id3-compensate"_s;
     if (defaults.value(done).toBool())
@@ -344,6 +350,8 @@ void LQLocalSongManager::migrateDownloadSongs(
     const std::function<void()>& completion) {
     QVariantList added;
     for (const Download& download : songs) {
+        if (isEnding_)
+            return;
         const Song song = addDownload(*download.first, download.second);
         if (song)
             added << song->toH5Dictionary();
