@@ -1,0 +1,3 @@
+#include "LQNowPlayingInfoUpdater.h"
+
+void LQNowPlayingInfoUpdater::setUp() {}

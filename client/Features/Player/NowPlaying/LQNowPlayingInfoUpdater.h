@@ -1,0 +1,7 @@
+#pragma once
+
+// Keeps the desktop told what plays.
+class LQNowPlayingInfoUpdater {
+public:
+    static void setUp();
+};
