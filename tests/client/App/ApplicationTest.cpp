@@ -5,8 +5,8 @@
 #include "Main/Sidebar/LQMenuItemCell.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Pages/Profile/WebProfile.h"
+#include "Settings/LQGlobalConfiguration.h"
 #include "Shell/Neighbours.h"
-#include "Storage/LQConfigService.h"
 #include "Storage/Module/UVFSCacheManager.h"
 #include "Widgets/Slider/LQSlider.h"
 #include "platform/ApplicationLifecycle.h"
@@ -143,10 +143,10 @@ TEST_F(ApplicationTest, TheCloseButtonDoesWhatTheSettingsSay) {
     const auto buttons = app.window().findChildren<QAbstractButton*>();
     const auto close = std::ranges::find(buttons, QStringLiteral("关闭"), &QAbstractButton::accessibleName);
     ASSERT_NE(close, buttons.end());
-    LQConfigService::setConfig(2, "closeFeature"); // ends the application, if it ran
+    LQGlobalConfiguration::setCloseFeature(2); // ends the application, if it ran
     (*close)->click();
     EXPECT_TRUE(app.window().isVisible());
-    LQConfigService::setConfig(1, "closeFeature");
+    LQGlobalConfiguration::setCloseFeature(1);
     (*close)->click();
     EXPECT_FALSE(app.window().isVisible());
 }
