@@ -144,18 +144,23 @@ void LQAudioPlaylist::moveToPosition(qint64 position) {
         setIndex(position);
 }
 
-void LQAudioPlaylist::move(int direction) {
+PlayItemPtr LQAudioPlaylist::neighbour(int direction) {
     const PlayItemPtr current = currenItem();
-    if (!current)
-        return;
-    const PlayItems order = playOrder();
+    const PlayItems& order = playOrder();
     const qsizetype start = order.indexOf(current);
     for (qsizetype step = 1; step < order.size(); ++step) {
         const PlayItemPtr& item = order[(start + direction * step + order.size()) % order.size()];
         if (!shouldSkipItem_ || !shouldSkipItem_(*item))
-            return setIndex(playItems_.indexOf(item));
+            return item;
     }
-    emit hasSkipRound();
+    return nullptr;
+}
+
+void LQAudioPlaylist::move(int direction) {
+    if (const PlayItemPtr item = neighbour(direction))
+        setIndex(playItems_.indexOf(item));
+    else if (!playItems_.isEmpty())
+        emit hasSkipRound();
 }
 
 void LQAudioPlaylist::automaticallyMoveNext() {

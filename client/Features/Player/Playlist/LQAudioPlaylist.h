@@ -26,6 +26,7 @@ public:
     // Without a choice so far, the first to play becomes current.
     PlayItemPtr currenItem() override; // null: the list is empty
     qint64 currentPosition();
+    PlayItemPtr nextItem() { return neighbour(1); }        // that moveNext() goes to; null: there is no other
     qint64 indexOfPlayItem(const PlayItemPtr& item) const; // of an equal one, or notFound
 
     // What the list has of these items moves to the new place.
@@ -74,6 +75,7 @@ private:
     void setItems(const PlayItems& items, const PlayItemPtr& current);
     void tellModified();
     void shuffle();
+    PlayItemPtr neighbour(int direction);
     void move(int direction);
     // The items in the order in which they play.
     const PlayItems& playOrder() const { return playMode_ == Random ? shuffledItem_ : playItems_; }
