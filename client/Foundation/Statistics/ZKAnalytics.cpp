@@ -41,6 +41,14 @@ void ZKAnalytics::sendCustomHit(const QString& label, const QVariantMap& propert
          {{QStringLiteral("label"), label}, {QStringLiteral("properties"), properties}});
 }
 
+void ZKAnalytics::sendMonitorRow(const QString& scheme, const QString& table, const QVariantMap& dimensions,
+                                 const QVariantMap& measures) {
+    send(QStringLiteral("monitor"), {{QStringLiteral("scheme"), scheme},
+                                     {QStringLiteral("table"), table},
+                                     {QStringLiteral("dimensions"), dimensions},
+                                     {QStringLiteral("measures"), measures}});
+}
+
 void ZKAnalytics::updateUserAccount(const QString& nick, const QString& userId) {
     send(QStringLiteral("user"), {{QStringLiteral("nick"), nick}, {QStringLiteral("userId"), userId}});
 }
