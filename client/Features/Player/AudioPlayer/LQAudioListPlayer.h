@@ -18,7 +18,7 @@ class LQAudioListPlayer : public QObject {
     Q_OBJECT
 
 public:
-    LQAudioListPlayer();
+    explicit LQAudioListPlayer(std::unique_ptr<LQAudioPlayer> player = std::make_unique<LQAudioPlayer>());
 
     void setDataSource(std::weak_ptr<LQAudioListPlayerDataSource> source) { dataSource_ = source; }
     void setDetailProvider(std::weak_ptr<LQAudioPlayerPlayItemDetailProvider> provider);
@@ -29,15 +29,15 @@ public:
     void playNext();
     void playPrevious();
 
-    PlayItemPtr currentPlayItem() const { return player_.currentPlayItem(); }
-    void play() { player_.play(); }
-    void pause() { player_.pause(); }
-    void stop() { player_.stop(); }
-    void seek(double ratio) { player_.seek(ratio); }
-    double duration() const { return player_.duration(); }
-    double currentTime() const { return player_.currentTime(); }
-    LQAudioPlayer::State state() const { return player_.state(); }
-    double volume() const { return player_.volume(); }
+    PlayItemPtr currentPlayItem() const { return player_->currentPlayItem(); }
+    void play() { player_->play(); }
+    void pause() { player_->pause(); }
+    void stop() { player_->stop(); }
+    void seek(double ratio) { player_->seek(ratio); }
+    double duration() const { return player_->duration(); }
+    double currentTime() const { return player_->currentTime(); }
+    LQAudioPlayer::State state() const { return player_->state(); }
+    double volume() const { return player_->volume(); }
     void setVolume(double volume);
 
 signals:
@@ -55,7 +55,7 @@ signals:
 private:
     void moveAndPlay(void (LQAudioListPlayerDataSource::*move)());
 
-    LQAudioPlayer player_;
+    const std::unique_ptr<LQAudioPlayer> player_;
     std::weak_ptr<LQAudioListPlayerDataSource> dataSource_;
     std::weak_ptr<LQAudioPlayerPlayItemDetailProvider> provider_;
 };

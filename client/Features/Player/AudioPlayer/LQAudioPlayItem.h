@@ -16,14 +16,17 @@ struct LQAudioPlayerTransactionMetric {
     double preparedTime = 0;
     double playingTime = 0;
     double cacheCompleteTime = 0;
-    QString playURL;              // as it was before anyone could change it
-    bool isBufferingMode = false; // played without its cache file
-    double playedDuration = 0;    // seconds
-    double duration = 0;          // seconds
-    qint64 fileSize = 0;          // bytes
-    quint64 blockTimes = 0;       // the sound waited for data
-    qint64 downloadSpeed = 0;     // KB/s
+    QString playURL;           // as it was before anyone could change it
+    double playedDuration = 0; // seconds
+    double duration = 0;       // seconds
+    qint64 fileSize = 0;       // bytes
+    quint64 blockTimes = 0;    // the sound waited for data
+    qint64 downloadSpeed = 0;  // KB/s, the mean of the readings
+    qint64 speedReadings = 0;
     std::optional<LQError> error;
+
+    void addSpeed(qint64 kilobytes); // received in the last second
+    void addBlock(double now);
 };
 
 // One entry of a play list. Items are equal when they name the same song,
@@ -39,9 +42,10 @@ public:
     LQAudioPlayItem(PrepareType type, qint64 identifier) : prepareType(type), prepareId(identifier) {}
 
     bool isValid() const { return !url.isNull(); }
-    bool isEqual(const LQAudioPlayItem& other) const {
-        return prepareType == other.prepareType && prepareId == other.prepareId;
-    }
+    bool isStream() const { return url.startsWith(QLatin1String("http")); }
+    using Identity = std::pair<PrepareType, qint64>;
+    Identity identity() const { return {prepareType, prepareId}; }
+    bool isEqual(const LQAudioPlayItem& other) const { return identity() == other.identity(); }
 
     PrepareState prepareState() const { return prepareState_; }
     void setPrepareState(PrepareState state);

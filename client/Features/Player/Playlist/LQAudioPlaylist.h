@@ -5,6 +5,9 @@
 #include <functional>
 #include <limits>
 
+// A list in a random order: each turn exchanges one item with a later one.
+PlayItems shuffleItems(PlayItems items, const std::function<quint32()>& random);
+
 // The items of a play queue, which of them is current, and the order in which
 // they follow each other. Main thread only.
 class LQAudioPlaylist : public QObject,
@@ -20,50 +23,67 @@ public:
 
     qint64 numberOfPlayItems() const { return playItems_.size(); }
     const PlayItems& items() const { return playItems_; }
-    PlayItemPtr currenItem() override;
-    qint64 currentPosition(); // that of the first item to play when none is current yet
-    qint64 indexOfPlayItem(const LQAudioPlayItem& item) const; // or notFound
+    // Without a choice so far, the first to play becomes current.
+    PlayItemPtr currenItem() override; // null: the list is empty
+    qint64 currentPosition();
+    qint64 indexOfPlayItem(const PlayItemPtr& item) const; // of an equal one, or notFound
 
-    // Items that the list has already move to the new place.
-    void appendPlayItems(const PlayItems& items);
+    // What the list has of these items moves to the new place.
+    void appendPlayItems(const PlayItems& items) { appendPlayItems(items, playItems_.size()); }
     void appendPlayItems(const PlayItems& items, qint64 position);
+    // Right after the current item, in random order too. That one stays where it is.
     void appendPlayItemsNextToPlay(const PlayItems& items);
-    // Of a removed current item, the next one that stays takes the place.
+    // If the current item goes, the next one that stays becomes current.
     void removePlayItems(const PlayItems& items);
     void removePlayItemsInRange(qint64 location, qint64 length);
     void resetPlaylist();
-    // `position` counts gaps as they are before the move: 0 is before the first item.
-    void movePlayItemFromPositon(qint64 from, qint64 position);
+    // `to` counts the gaps between items before the move: 0 is before the first one.
+    void movePlayItemFromPositon(qint64 from, qint64 to);
 
     void moveToPosition(qint64 position);
-    void moveNext() override;
-    void movePrevious() override;
+    void moveNext() override { move(1); }
+    void movePrevious() override { move(-1); }
     void automaticallyMoveNext() override;
 
     PlayMode playMode() const { return playMode_; }
     void setPlayMode(PlayMode mode);
 
-    // All changes within are told as one.
+    // modified() is sent once for all changes within, and if there were none.
     void modifyInTransaction(const std::function<void()>& changes);
 
-    // Items for which it answers true are passed over by the moves.
-    void setShouldSkipItem(std::function<bool(const LQAudioPlayItem&)> rule) { shouldSkipItem_ = rule; }
+    // The moves pass over items for which `rule` answers true.
+    void setShouldSkipItem(std::function<bool(const LQAudioPlayItem&)> rule) {
+        shouldSkipItem_ = std::move(rule);
+    }
+    void setRandom(std::function<quint32()> random) { random_ = std::move(random); }
 
     void setDetailProvider(std::weak_ptr<LQAudioPlayerPlayItemDetailProvider> provider) {
-        detailProvider_ = provider;
+        detailProvider_ = std::move(provider);
     }
     bool canPreparePlayItem(const LQAudioPlayItem& item) const override;
     void preparePlayItemIfNeeded(const PlayItemPtr& item) override;
 
 signals:
-    void modified();        // the items or their order
+    void modified();
     void playModeChanged(); // on every set
     void indexChanged();    // on every set
     void hasSkipRound();    // a move found no other item to play
 
 private:
+    void setIndex(qint64 index);
+    void setItems(const PlayItems& items, const PlayItemPtr& current);
+    void tellModified();
+    void shuffle();
+    void move(int direction);
+    // The items in the order in which they play.
+    const PlayItems& playOrder() const { return playMode_ == Random ? shuffledItem_ : playItems_; }
+
     PlayItems playItems_;
+    PlayItems shuffledItem_; // in random mode the same objects in another order
+    qint64 index_ = notFound;
     PlayMode playMode_ = RepeatAll;
+    int modifying_ = 0;
+    std::function<quint32()> random_;
     std::function<bool(const LQAudioPlayItem&)> shouldSkipItem_;
     std::weak_ptr<LQAudioPlayerPlayItemDetailProvider> detailProvider_;
 };

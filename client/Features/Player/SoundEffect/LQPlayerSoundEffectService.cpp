@@ -1,35 +1,88 @@
 #include "LQPlayerSoundEffectService.h"
 
+#include "EqualizerPresets.h"
+#include "Storage/Module/UVFSCacheManager.h"
+
 using namespace Qt::StringLiterals;
 
+namespace {
+
+// Misspelt as stored.
+const QString open = u"soundEffect.open"_s;
+const QString reverb = u"soundEffect.reverbType"_s;
+const QString equalizer = u"soundEffect.equlizerName"_s;
+const QString bassBoost = u"soundEffect.bassBoostValue"_s;
+const QString trebleBoost = u"soundEffect.trebleBoostValue"_s;
+const QString virtualizerBoost = u"soundEffect.virtualizerBoostValue"_s;
+
+} // namespace
+
 LQPlayerSoundEffectService& LQPlayerSoundEffectService::sharedInstance() {
-    static LQPlayerSoundEffectService service;
+    static LQPlayerSoundEffectService service(UVFSCacheManager::sharedManager().cacheForModule(u"player"_s),
+                                              LQPlayerSoundEffectManager::sharedInstance());
     return service;
 }
 
-void LQPlayerSoundEffectService::setOpen(bool open) {
-    open_ = open;
-    emit openChanged(open);
+LQPlayerSoundEffectService::LQPlayerSoundEffectService(std::shared_ptr<UVFSCache> playerCache,
+                                                       LQPlayerSoundEffectManager& effects)
+    : playerCache_(std::move(playerCache)), effects_(effects) {
+    getUserSetting();
+}
+
+void LQPlayerSoundEffectService::getUserSetting() {
+    const auto stored = [&](const QString& setting) {
+        return playerCache_->sqliteCache().objectForKey(setting);
+    };
+    setOpen(stored(open).toBool());
+    setReverbType(stored(reverb).toLongLong());
+    const QVariant name = stored(equalizer);
+    setEqulizerName(name.isValid() ? name.toString() : avaliableEqualizerNames().front());
+    setBassBoostValue(stored(bassBoost).toInt());
+    setTrebleBoostValue(stored(trebleBoost).toInt());
+    setVirtualizerBoostValue(stored(virtualizerBoost).toInt());
+}
+
+void LQPlayerSoundEffectService::store(const QString& setting, const QVariant& value) {
+    playerCache_->sqliteCache().setObject(value, setting, UVFSNeverCleaned);
+}
+
+void LQPlayerSoundEffectService::setOpen(bool value) {
+    if (value != open_) {
+        open_ = value;
+        store(open, value);
+        effects_.setOpen(value);
+    }
+    emit openChanged(value);
 }
 
 void LQPlayerSoundEffectService::setReverbType(qint64 type) {
     reverbType_ = type;
+    store(reverb, type);
+    effects_.setReverbEffect(type);
 }
 
 void LQPlayerSoundEffectService::setEqulizerName(const QString& name) {
     equlizerName_ = name;
+    store(equalizer, name);
+    effects_.setEqualizerEffectWithBands(equalizerPreset(name));
 }
 
 void LQPlayerSoundEffectService::setBassBoostValue(qint32 value) {
     bassBoostValue_ = value;
+    store(bassBoost, value);
+    effects_.setBassBoostValue(value);
 }
 
 void LQPlayerSoundEffectService::setTrebleBoostValue(qint32 value) {
     trebleBoostValue_ = value;
+    store(trebleBoost, value);
+    effects_.setTrebleBoostValue(value);
 }
 
 void LQPlayerSoundEffectService::setVirtualizerBoostValue(qint32 value) {
     virtualizerBoostValue_ = value;
+    store(virtualizerBoost, value);
+    effects_.setVirtualizerBoostValue(value);
 }
 
 const QStringList& LQPlayerSoundEffectService::reverbNames() {
