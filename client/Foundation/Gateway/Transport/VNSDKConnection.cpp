@@ -1,13 +1,10 @@
 #include "VNSDKConnection.h"
 
+#include "Base/Utils/NetworkThread.h"
 #include "CookieStore.h"
 
-#include <QCoreApplication>
-#include <QMutex>
-#include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QPointer>
-#include <QThread>
 
 #include <atomic>
 
@@ -19,57 +16,13 @@ struct VNSDKConnection::State {
 
 namespace {
 
-// The network thread and the one access manager on it. Both end with the
-// application; what is under way then fails, and so does all that comes later.
-class Network : public QObject {
-public:
-    static Network& instance() {
-        static Network& network = *new Network; // callers may outlive the application object
-        return network;
-    }
-
-    // Runs the task on the network thread; false when that has ended.
-    bool run(std::function<void(QNetworkAccessManager&)> task) {
-        const QMutexLocker lock(&m_mutex);
-        if (m_ended)
-            return false;
-        QMetaObject::invokeMethod(
-            this, [this, task = std::move(task)] { task(*m_manager); }, Qt::QueuedConnection);
-        return true;
-    }
-
-private:
-    Network() {
-        m_thread.setObjectName(QStringLiteral("network"));
-        moveToThread(&m_thread);
-        m_thread.start();
-        QMetaObject::invokeMethod(this, [this] {
-            m_manager = std::make_unique<QNetworkAccessManager>();
-            m_manager->setCookieJar(new CookieStore(CookieStore::defaultPath()));
+NetworkThread& network() {
+    static NetworkThread& thread =
+        NetworkThread::start(QStringLiteral("network"), [](QNetworkAccessManager& manager) {
+            manager.setCookieJar(new CookieStore(CookieStore::defaultPath()));
         });
-        qAddPostRoutine([] { instance().end(); });
-    }
-
-    void end() {
-        {
-            const QMutexLocker lock(&m_mutex);
-            m_ended = true;
-        }
-        const auto stop = [this] {
-            for (QNetworkReply* reply : m_manager->findChildren<QNetworkReply*>())
-                reply->abort();
-            m_manager.reset();
-        };
-        QMetaObject::invokeMethod(this, stop, Qt::BlockingQueuedConnection);
-        m_thread.quit();
-        m_thread.wait();
-    }
-
-    QMutex m_mutex;
-    bool m_ended = false;
-    QThread m_thread;
-    std::unique_ptr<QNetworkAccessManager> m_manager;
-};
+    return thread;
+}
 
 // An answer of any status is an answer, though Qt calls 4xx and 5xx errors; one
 // that broke off half way is none.
@@ -125,27 +78,26 @@ std::shared_ptr<VNSDKConnection> VNSDKConnection::start(std::function<HttpReques
                                                         Finished finished) {
     auto state = std::make_shared<State>();
     state->finished = std::move(finished);
-    const bool running =
-        Network::instance().run([state, make = std::move(make)](QNetworkAccessManager& manager) {
-            if (state->cancelled) {
-                state->finished = {};
-                return;
-            }
-            const HttpRequest content = make();
-            const QNetworkRequest request = networkRequest(content);
-            QNetworkReply* reply =
-                content.body.isEmpty() ? manager.get(request) : manager.post(request, content.body);
-            state->reply = reply;
-            if (content.uploadProgress)
-                QObject::connect(reply, &QNetworkReply::uploadProgress, reply, content.uploadProgress);
-            QObject::connect(reply, &QNetworkReply::finished, reply, [state, reply] {
-                reply->deleteLater();
-                // Let go of what the callback holds, which may be this connection.
-                const Finished finished = std::exchange(state->finished, {});
-                if (!state->cancelled)
-                    finished(outcomeOf(*reply));
-            });
+    const bool running = network().run([state, make = std::move(make)](QNetworkAccessManager& manager) {
+        if (state->cancelled) {
+            state->finished = {};
+            return;
+        }
+        const HttpRequest content = make();
+        const QNetworkRequest request = networkRequest(content);
+        QNetworkReply* reply =
+            content.body.isEmpty() ? manager.get(request) : manager.post(request, content.body);
+        state->reply = reply;
+        if (content.uploadProgress)
+            QObject::connect(reply, &QNetworkReply::uploadProgress, reply, content.uploadProgress);
+        QObject::connect(reply, &QNetworkReply::finished, reply, [state, reply] {
+            reply->deleteLater();
+            // Let go of what the callback holds, which may be this connection.
+            const Finished finished = std::exchange(state->finished, {});
+            if (!state->cancelled)
+                finished(outcomeOf(*reply));
         });
+    });
     if (!running)
         std::exchange(state->finished, {})({.failure = HttpOutcome::Failure::Network});
     return std::shared_ptr<VNSDKConnection>(new VNSDKConnection(std::move(state)));
@@ -154,7 +106,7 @@ std::shared_ptr<VNSDKConnection> VNSDKConnection::start(std::function<HttpReques
 void VNSDKConnection::cancel() {
     if (m_state->cancelled.exchange(true))
         return;
-    Network::instance().run([state = m_state](QNetworkAccessManager&) {
+    network().run([state = m_state](QNetworkAccessManager&) {
         if (state->reply)
             state->reply->abort();
     });
