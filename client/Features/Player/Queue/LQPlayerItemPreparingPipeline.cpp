@@ -8,8 +8,8 @@ void run(const std::shared_ptr<const LQPlayerItemPreparingPipeline::Valves>& val
          const PlayItems& items, const LQPlayerItemPreparingValve::Complete& complete) {
     if (next == valves->size())
         return complete(items);
-    (*valves)[next]->processSongs(
-        items, [=](const PlayItems& passed) { run(valves, next + 1, passed, complete); });
+    (*valves)[next]->processSongs(items,
+                                  [=](const PlayItems& passed) { run(valves, next + 1, passed, complete); });
 }
 
 } // namespace

@@ -28,10 +28,11 @@ LQPlaylistManager& LQPlaylistManager::sharedInstance() {
 LQPlaylistManager::LQPlaylistManager(QObject* parent) : QObject(parent) {
     instance = this;
     activePlaylist(LQPlaylistStorageService::lastSongPlaylist());
-    NotificationCenter::defaultCenter().addObserver(this, LQPlaylistModifiedNotification, [this](const auto&) {
-        hasChangedSince_ = true;
-        save();
-    });
+    NotificationCenter::defaultCenter().addObserver(this, LQPlaylistModifiedNotification,
+                                                    [this](const auto&) {
+                                                        hasChangedSince_ = true;
+                                                        save();
+                                                    });
     connect(&platform::ApplicationLifecycle::instance(), &platform::ApplicationLifecycle::willTerminate, this,
             [this] {
                 saves_.sync([] {});
@@ -44,8 +45,10 @@ LQPlaylistManager::~LQPlaylistManager() = default;
 
 std::shared_ptr<LQSongPlaylist> LQPlaylistManager::activeList() {
     auto list = activePlaylist_.lock();
-    if (!list)
+    if (!list) {
         activePlaylist_ = list = listById(u"mainlist"_s);
+        list->prepare(); // an empty list is ready: who wants to play hears that there is nothing
+    }
     return list;
 }
 
@@ -102,17 +105,18 @@ void LQPlaylistManager::registerStatisicsObject(std::shared_ptr<LQPlayerStatisti
 // What a page has just shown is likely to be played next.
 void LQPlaylistManager::rememberSongsOfPages() {
     const QString billboard = u"wexo.nimbara.music.billboardservice.getbillboarddetail"_s;
-    for (const QString& api :
-         {u"wexo.nimbara.music.songservice.getsongs"_s, u"wexo.nimbara.music.list.collectservice.getcollectsongs"_s,
-          billboard, u"wexo.nimbara.fav.songfavoriteservice.getfavoritesongs"_s,
-          u"wexo.nimbara.music.albumservice.getalbumdetail"_s}) {
+    for (const QString& api : {u"wexo.nimbara.music.songservice.getsongs"_s,
+                               u"wexo.nimbara.music.list.collectservice.getcollectsongs"_s, billboard,
+                               u"wexo.nimbara.fav.songfavoriteservice.getfavoritesongs"_s,
+                               u"wexo.nimbara.music.albumservice.getalbumdetail"_s}) {
         const QString key = api == billboard ? u"items"_s : u"songs"_s;
-        NotificationCenter::defaultCenter().addObserver(this, api, [key](const platform::Notification& answer) {
-            QList<std::shared_ptr<LQRemoteSong>> songs;
-            for (const QVariant& record : answer.userInfo.value(key).toList())
-                songs << std::make_shared<LQRemoteSong>(record.toMap());
-            LQRemoteSongDataCenter::sharedInstance().storeSongs(songs);
-        });
+        NotificationCenter::defaultCenter().addObserver(
+            this, api, [key](const platform::Notification& answer) {
+                QList<std::shared_ptr<LQRemoteSong>> songs;
+                for (const QVariant& record : answer.userInfo.value(key).toList())
+                    songs << std::make_shared<LQRemoteSong>(record.toMap());
+                LQRemoteSongDataCenter::sharedInstance().storeSongs(songs);
+            });
     }
 }
 

@@ -28,9 +28,13 @@ LQRadioPlaylist::LQRadioPlaylist(const QString& identifier, const QVariantMap& p
     appendSongsWithCompletion();
 }
 
-LQRadioPlaylist::LQRadioPlaylist(LQAudioPlaylist& stored, const QVariantMap& params)
+LQRadioPlaylist::LQRadioPlaylist(LQAudioPlaylist& stored, const QVariantMap& params, WithoutFirstSongs)
     : LQSongPlaylist(stored, params) {
     followIndex();
+}
+
+LQRadioPlaylist::LQRadioPlaylist(LQAudioPlaylist& stored, const QVariantMap& params)
+    : LQRadioPlaylist(stored, params, WithoutFirstSongs()) {
     if (!stored.numberOfPlayItems())
         appendSongsWithCompletion();
 }

@@ -22,7 +22,9 @@ public:
 
     Type type() const override { return Radio; }
     QString name() const override;
-    QStringList supportedPlayModes() const override { return {QStringLiteral("RepeatAll"), QStringLiteral("RepeatOne")}; }
+    QStringList supportedPlayModes() const override {
+        return {QStringLiteral("RepeatAll"), QStringLiteral("RepeatOne")};
+    }
 
     void prepare() override;
     // Takes the song out, and tells the service not to choose it again.
@@ -42,6 +44,7 @@ protected:
     // For radios that don't begin with the service's songs.
     struct WithoutFirstSongs {};
     LQRadioPlaylist(const QString& identifier, const QVariantMap& params, WithoutFirstSongs);
+    LQRadioPlaylist(LQAudioPlaylist& stored, const QVariantMap& params, WithoutFirstSongs);
 
     // Does nothing, and calls nobody, while songs are under way.
     void appendSongsWithCompletion(std::function<void(bool succeeded)> completion = {});

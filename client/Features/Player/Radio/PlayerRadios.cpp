@@ -1,6 +1,5 @@
 #include "Gateway/LQReachabilityManager.h"
-#include "LQRadioPlaylist.h"
-#include "Player/Playlist/LQSimilarRadioPlaylist.h"
+#include "LQSimilarRadioPlaylist.h"
 #include "Player/Queue/LQPlaylistManager.h"
 #include "Player/Service/LQPlayerService.h"
 #include "Widgets/HUD/LQProgressHUD.h"
@@ -43,12 +42,11 @@ void LQPlayerService::radioDifferent() {
 }
 
 void LQPlayerService::radioArtist(qint64 artistId) {
-    playRadio(u"artist"_s,
-              {{LQRadioTypeKey, 5}, {LQRadioExtraIdKey, artistId}, {LQRadioNameKey, u"艺人"_s}});
+    playRadio(u"artist"_s, {{LQRadioTypeKey, 5}, {LQRadioExtraIdKey, artistId}, {LQRadioNameKey, u"艺人"_s}});
 }
 
 void LQPlayerService::radioSimilarSongs(qint64 songId) {
-    const auto search = LQProgressHUD::hudWithImage(u"similar-searching.gif"_s, u"正在寻找相似电台"_s);
+    const auto search = LQProgressHUD::hudWithImage({}, u"正在寻找相似电台"_s);
     search->showAnimated(true);
     const auto list = std::make_shared<LQSimilarRadioPlaylist>(
         u"similarRadio"_s,

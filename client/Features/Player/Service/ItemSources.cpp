@@ -40,8 +40,7 @@ ItemSources::ItemSources(LQAudioListPlayer& player) : player_(player) {
     });
     connect(&player, &LQAudioListPlayer::playItemChanged, this, &ItemSources::itemChanged);
     connect(&player, &LQAudioListPlayer::willBeginPlayItem, this, [this](const PlayItemPtr& item) {
-        playedUntil_ = 0;
-        if (const auto song = remoteSong(item); song && item->url.startsWith("http"_L1))
+        if (const auto song = remoteSong(item); song && item->isStream())
             item->cachePath = streams_.pathForSong(song->songId);
     });
     connect(&player, &LQAudioListPlayer::cacheComplete, this, [this](const PlayItemPtr& item) {
@@ -67,9 +66,9 @@ void ItemSources::choose(const PlayItemPtr& item) {
         return;
     if (const auto local = LQLocalMusic::sharedInstance().localSongBySongId(song->songId))
         return item->updateWithLocalSong(*local);
-    const PlaySource source =
-        choosePlaySource(*song, SongAuthorization::allowedQuality(*song, LQGlobalConfiguration::songListeningQuality()),
-                         cachedSong(song->songId), isReachable());
+    const PlaySource source = choosePlaySource(
+        *song, SongAuthorization::allowedQuality(*song, LQGlobalConfiguration::songListeningQuality()),
+        cachedSong(song->songId), isReachable());
     setPlayQuality(source.quality);
     item->url = source.url;
     if (source.isCached) {
@@ -83,8 +82,8 @@ void ItemSources::choose(const PlayItemPtr& item) {
 
 void ItemSources::refresh(const PlayItemPtr& item) {
     const auto song = remoteSong(item);
-    const bool isUsable = item && item->isValid() &&
-                          (!song || !item->url.startsWith("http"_L1) || !song->playURLHasExpired());
+    const bool isUsable =
+        item && item->isValid() && (!song || !item->isStream() || !song->playURLHasExpired());
     if (!song || isUsable || item->prepareState() == LQAudioPlayItem::Preparing)
         return;
     choose(item);
@@ -104,8 +103,6 @@ void ItemSources::itemChanged(const PlayItemPtr& item) {
     const auto file = std::ranges::find(song->listenFiles, item->url, &LQSongListenFile::listenFile);
     if (file != song->listenFiles.end())
         setPlayQuality(std::max<qint64>(file->quality, LQQualityStandard));
-    if (preparedAgain_.lock() == item)
-        player_.seek(playedUntil_);
 }
 
 void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
@@ -113,7 +110,7 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
     qint64 songId = 0;
     if (item) {
         const auto song = item->song();
-        songId = item->userInfo.value(u"songId"_s).toLongLong();
+        songId = item->songId();
         failed = {.isLocal = item->prepareType == LQAudioPlayItem::Local,
                   .isFileMissing = !song || !QFileInfo::exists(item->url),
                   .isOfService = songId > 0,
@@ -125,6 +122,7 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
         if (const auto local = std::dynamic_pointer_cast<LQLocalSong>(song); local && failed->isFileMissing)
             LQLocalMusic::sharedInstance().deleteAudioWithSong(*local);
     }
+    const double heard = item && item->duration > 0 ? item->metric.playedDuration / item->duration : 0;
     const Recovery recovery = decideRecovery(failed, isReachable());
     if (!recovery.message.isNull())
         LQToast::show(recovery.message);
@@ -146,6 +144,7 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
     case Recovery::PrepareAgain:
         preparedAgain_ = item;
         refresh(item);
+        player_.seek(heard);
         player_.play();
         break;
     case Recovery::RemoveItem:

@@ -22,8 +22,6 @@ public:
     // Before an item plays from its beginning: one whose address is missing or
     // too old is prepared once more.
     void refresh(const PlayItemPtr& item);
-    // Now and then while an item plays: where it would go on after an error.
-    void playedUntil(double fraction) { playedUntil_ = fraction; }
 
 signals:
     void playQualityChanged(qint64 quality);
@@ -44,5 +42,4 @@ private:
     StreamKeeper streams_;
     qint64 playQuality_ = LQQualityHigh;
     std::weak_ptr<LQAudioPlayItem> preparedAgain_; // after an error, and hasn't played since
-    double playedUntil_ = 0;
 };

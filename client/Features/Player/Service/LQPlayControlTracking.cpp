@@ -24,8 +24,12 @@ void LQPlayControlTracking::track(const QObject* sender, Click click) {
     static const struct {
         QString control, action;
     } names[] = {
-        {u"control.playpause"_s, u"play"_s}, {u"control.playpause"_s, u"pause"_s}, {u"control.prev"_s, {}},
-        {u"control.next"_s, {}},             {u"control.togglefav"_s, u"fav"_s},   {u"control.togglefav"_s, u"unfav"_s},
+        {u"control.playpause"_s, u"play"_s},
+        {u"control.playpause"_s, u"pause"_s},
+        {u"control.prev"_s, {}},
+        {u"control.next"_s, {}},
+        {u"control.togglefav"_s, u"fav"_s},
+        {u"control.togglefav"_s, u"unfav"_s},
     };
     auto parameters = playcontrol_userInfo(sender);
     if (!parameters)

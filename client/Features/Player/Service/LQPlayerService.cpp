@@ -1,5 +1,6 @@
 #include "LQPlayerService.h"
 
+#include "Base/Core/LQLogFactory.h"
 #include "Gateway/LQReachabilityManager.h"
 #include "ItemSources.h"
 #include "Library/LQLocalMusic.h"
@@ -15,6 +16,7 @@
 #include "Settings/LQGlobalConfiguration.h"
 #include "Shell/LQApplicationRuntime.h"
 #include "SongAuthorization.h"
+#include "SongLists/LQSongCollectService.h"
 #include "Statistics/LQStatistics.h"
 #include "Widgets/Alert/LQAlert.h"
 #include "Widgets/HUD/LQToast.h"
@@ -97,10 +99,11 @@ void LQPlayerService::followPlayer() {
             [=](const PlayItemPtr& item) { statistics()->startPlay(item); });
     connect(player, &LQAudioListPlayer::playCompleteWithPlayItem, this,
             [=](const PlayItemPtr& item) { statistics()->completePlay(item); });
-    connect(player, &LQAudioListPlayer::enginePrepared, this, [this](const PlayItemPtr& item, double seconds) {
-        LQPlayerPerformanceStatistics::reportLoadTime(seconds, playQuality(),
-                                                      item->prepareType == LQAudioPlayItem::Local);
-    });
+    connect(player, &LQAudioListPlayer::enginePrepared, this,
+            [this](const PlayItemPtr& item, double seconds) {
+                LQPlayerPerformanceStatistics::reportLoadTime(seconds, playQuality(),
+                                                              item->prepareType == LQAudioPlayItem::Local);
+            });
     sources_ = std::make_unique<ItemSources>(*player); // hears the player after the statistics
     connect(sources_.get(), &ItemSources::playQualityChanged, this, &LQPlayerService::playQualityChanged);
     connect(sources_.get(), &ItemSources::itemSkipped, this,
@@ -109,9 +112,8 @@ void LQPlayerService::followPlayer() {
                 if (++exceptionSkipCount_ >= quint64(lists().activeList()->numberOfItems()))
                     LQLog(u"Default"_s, u"播放列表中所有歌曲都异常了"_s);
             });
-    connect(sources_.get(), &ItemSources::itemVanished, this, [](const PlayItemPtr& item) {
-        lists().activeList()->audioPlaylist()->removePlayItems({item});
-    });
+    connect(sources_.get(), &ItemSources::itemVanished, this,
+            [](const PlayItemPtr& item) { lists().activeList()->audioPlaylist()->removePlayItems({item}); });
 }
 
 void LQPlayerService::followLists() {
@@ -216,12 +218,10 @@ void LQPlayerService::playWithSong(const std::shared_ptr<LQSong>& song) {
 // The item may move in its list, or leave it, while the service or the listener is asked.
 void LQPlayerService::playItem(const PlayItemPtr& item, bool wasFetched) {
     const auto list = lists().activeList();
-    const qint64 index = list->audioPlaylist()->indexOfPlayItem(*item);
+    const qint64 index = list->audioPlaylist()->indexOfPlayItem(item);
     const auto song = list->songWithIndex(index);
     const auto question = song ? std::optional(describe(*song, item->isValid(), wasFetched)) : std::nullopt;
-    const auto again = [=, this](bool fetched) {
-        whenPrepared([=, this] { playItem(item, fetched); });
-    };
+    const auto again = [=, this](bool fetched) { whenPrepared([=, this] { playItem(item, fetched); }); };
     switch (decideBeforePlaying(question, isReachable())) {
     case BeforePlaying::Nothing:
         break;
@@ -379,7 +379,7 @@ void LQPlayerService::playlistModified(const QString& playlist, bool isNew) {
                     play(0);
             });
         });
-    } else if (!isNew && item && list->audioPlaylist()->indexOfPlayItem(*item) == LQSongPlaylist::notFound) {
+    } else if (!isNew && item && list->audioPlaylist()->indexOfPlayItem(item) == LQSongPlaylist::notFound) {
         if (isPlaying_)
             play();
         else
@@ -393,18 +393,17 @@ void LQPlayerService::timerEvent(QTimerEvent* event) {
         return debounceToggleFavorite();
     const double played = playbackTime(), whole = duration();
     const double progress = whole > 0 ? played / whole : 0;
-    sources_->playedUntil(progress);
     const double delay = ++playbackDuration_ - played;
     if (whole <= 0) {
         playbackDuration_ = 0;
     } else if (delay > 1) {
         playbackDuration_ = played;
-        LQStatistics::commitEvent(
-            u"player-lag"_s, {{u"delay"_s, delay},
-                              {u"bg"_s, int(QApplication::applicationState() != Qt::ApplicationActive)},
-                              {u"play"_s, isPlaying_},
-                              {u"noSleep"_s, LQGlobalConfiguration::preventSleepWhenPlaying()},
-                              {u"outPause"_s, LQGlobalConfiguration::enablePauseWhenHeadphoneOut()}});
+        LQStatistics::commitEvent(u"player-lag"_s,
+                                  {{u"delay"_s, delay},
+                                   {u"bg"_s, int(QApplication::applicationState() != Qt::ApplicationActive)},
+                                   {u"play"_s, isPlaying_},
+                                   {u"noSleep"_s, LQGlobalConfiguration::preventSleepWhenPlaying()},
+                                   {u"outPause"_s, LQGlobalConfiguration::enablePauseWhenHeadphoneOut()}});
     }
     QVariantMap userInfo{{u"status"_s, statusText()}, {u"progress"_s, progress}};
     if (currentSong_)

@@ -16,8 +16,7 @@ class QAbstractButton;
 
 // While a song plays, once a second. User info: "playlist", "currentSong" (absent
 // without one), "status" and "progress", the fraction that has been played.
-inline const QString LQPlayProgressChangedNotification =
-    QStringLiteral("LQPlayProgressChangedNotification");
+inline const QString LQPlayProgressChangedNotification = QStringLiteral("LQPlayProgressChangedNotification");
 
 // The one entry point for playing: every menu, key, page and view asks it, and
 // learns from it what plays. Main thread only.
@@ -66,6 +65,7 @@ public:
     // Null until the first item; stays when the list becomes empty.
     std::shared_ptr<LQSong> currentSong() const { return currentSong_; }
     State playState() const;
+    QString statusText() const; // "play" or "pause", as pages know it
     bool isPlaying() const { return isPlaying_; }
     double duration() const;     // seconds; 0: not known
     double playbackTime() const; // seconds
@@ -120,8 +120,6 @@ protected:
     void timerEvent(QTimerEvent* event) override; // once a second while playing
 
 private:
-
-
     void followPlayer();
     void followLists();
     void whenPrepared(std::function<void()> step);
@@ -133,7 +131,6 @@ private:
     void showFavorite();
     void debounceToggleFavorite();
     void post(const QString& notification, QVariantMap userInfo) const;
-    QString statusText() const;
 
     std::unique_ptr<LQAudioListPlayer> player_;
     std::unique_ptr<PlayerVolume> volume_;

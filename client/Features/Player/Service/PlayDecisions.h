@@ -14,7 +14,7 @@ struct CachedSong {
 
 // The first address at that quality or below; null: there is none.
 struct ListenAddress {
-    QString url;
+    QString url = {};
     qint64 quality = -1;
 };
 ListenAddress listenAddress(const LQRemoteSong& song, qint64 quality);
@@ -60,10 +60,10 @@ struct FailedItem {
     bool isLocal = false;
     bool isFileMissing = false; // of a local item
     bool isOfService = false;   // of a local item: the service has the song too
-    QString url;
-    bool hasExpired = false;    // its address
-    bool isCached = false;      // the song is in the cache
-    bool wasPrepared = false;   // once again for this very play
+    QString url = {};
+    bool hasExpired = false;  // its address
+    bool isCached = false;    // the song is in the cache
+    bool wasPrepared = false; // once again for this very play
 };
 
 struct Recovery {

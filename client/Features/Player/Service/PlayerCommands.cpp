@@ -112,24 +112,22 @@ void add(const QVariantMap& param) {
 class Commands : public LQFunctionRouteCommand {
 public:
     Commands()
-        : LQFunctionRouteCommand(u"lqcommand"_s,
-                                 {{u"player/play"_s, play},
-                                  {u"player/pause"_s, [](const auto&) { player().pause(); }},
-                                  {u"player/next"_s, [](const auto&) { player().playNext(); }},
-                                  {u"player/previous"_s, [](const auto&) { player().playPrevious(); }},
-                                  {u"player/seek"_s, seek},
-                                  {u"playlist/add"_s, add},
-                                  {u"playlist/setMode"_s, setMode},
-                                  {u"radio/guess"_s, [](const auto&) { player().radioGuess(); }},
-                                  {u"radio/private"_s, [](const auto&) { player().radioPrivate(); }},
-                                  {u"radio/different"_s, [](const auto&) { player().radioDifferent(); }},
-                                  {u"radio/artist"_s,
-                                   [](const auto& param) {
-                                       player().radioArtist(param.value(u"id"_s).toLongLong());
-                                   }},
-                                  {u"radio/similarSong"_s, [](const auto& param) {
-                                       player().radioSimilarSongs(param.value(u"id"_s).toLongLong());
-                                   }}}) {}
+        : LQFunctionRouteCommand(
+              u"lqcommand"_s,
+              {{u"player/play"_s, play},
+               {u"player/pause"_s, [](const auto&) { player().pause(); }},
+               {u"player/next"_s, [](const auto&) { player().playNext(); }},
+               {u"player/previous"_s, [](const auto&) { player().playPrevious(); }},
+               {u"player/seek"_s, seek},
+               {u"playlist/add"_s, add},
+               {u"playlist/setMode"_s, setMode},
+               {u"radio/guess"_s, [](const auto&) { player().radioGuess(); }},
+               {u"radio/private"_s, [](const auto&) { player().radioPrivate(); }},
+               {u"radio/different"_s, [](const auto&) { player().radioDifferent(); }},
+               {u"radio/artist"_s,
+                [](const auto& param) { player().radioArtist(param.value(u"id"_s).toLongLong()); }},
+               {u"radio/similarSong"_s,
+                [](const auto& param) { player().radioSimilarSongs(param.value(u"id"_s).toLongLong()); }}}) {}
 };
 
 } // namespace

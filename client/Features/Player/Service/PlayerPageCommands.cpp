@@ -25,8 +25,8 @@ class LQPlayerStatusHybridCommand : public LQBaseHybridCommand {
 // The list that a page asks for; without a name, an empty answer.
 struct PageList {
     explicit PageList(const QVariantMap& param)
-        : name(param.value(u"playlist"_s).toString()), list(LQPlaylistManager::sharedInstance().listById(name)) {
-    }
+        : name(param.value(u"playlist"_s).toString()),
+          list(LQPlaylistManager::sharedInstance().listById(name)) {}
     QString name;
     std::shared_ptr<LQSongPlaylist> list;
 };

@@ -15,6 +15,8 @@ namespace {
 
 constexpr int atBegin = 1, afterTwoMinutes = 120; // start points of the play log
 
+const QString playMode = u"normal"_s; // the only way in which this player plays
+
 const MonitorTable::Measure blockTimes{u"blockTimes"_s, 0, 9999, 0};
 const MonitorTable::Measure downloadSpeed{u"downloadSpeed"_s, 0, 99999, 0};
 
@@ -25,20 +27,16 @@ void log(const QString& message) {
 void sendPlaylog(qint64 songId, int startPoint) {
     if (songId <= 0)
         return;
-    LQHTTPManager::manager().GET(u"wexo.nimbara.playlog.facade.playlogservice.addplaylog"_s,
-                                 {{u"songId"_s, songId},
-                                  {u"type"_s, 17},
-                                  {u"startPoint"_s, startPoint},
-                                  {u"time"_s, double(QDateTime::currentMSecsSinceEpoch())}},
-                                 [=](const QVariant&) {
-                                     LQLog(u"Default"_s, u"播放日志上传成功. songId = %1 , startPoint = %2"_s
-                                                             .arg(songId)
-                                                             .arg(startPoint));
-                                 });
-}
-
-qint64 songIdOf(const LQAudioPlayItem& item) {
-    return item.userInfo.value(u"songId"_s).toLongLong();
+    LQHTTPManager::manager().GET(
+        u"wexo.nimbara.playlog.facade.playlogservice.addplaylog"_s,
+        {{u"songId"_s, songId},
+         {u"type"_s, 17},
+         {u"startPoint"_s, startPoint},
+         {u"time"_s, double(QDateTime::currentMSecsSinceEpoch())}},
+        [=](const QVariant&) {
+            LQLog(u"Default"_s,
+                  u"播放日志上传成功. songId = %1 , startPoint = %2"_s.arg(songId).arg(startPoint));
+        });
 }
 
 QString urlHost(const LQAudioPlayItem& item) {
@@ -47,10 +45,6 @@ QString urlHost(const LQAudioPlayItem& item) {
         return u"File"_s;
     const QString host = QUrl(address).host();
     return host.isEmpty() ? u"Unknown"_s : host;
-}
-
-QString playMode(const LQAudioPlayItem& item) {
-    return item.metric.isBufferingMode ? u"buffering"_s : u"normal"_s;
 }
 
 int offline(const LQAudioPlayItem& item) {
@@ -65,7 +59,7 @@ QVariantMap outcomeOf(const LQAudioPlayItem& item, const QString& outcome) {
     return {{u"errorCode"_s, item.metric.error ? item.metric.error->code : 0},
             {u"fileSize"_s, qint32(item.metric.fileSize)},
             {u"isSuccess"_s, outcome},
-            {u"songId"_s, songIdOf(item)},
+            {u"songId"_s, item.songId()},
             {u"urlHost"_s, urlHost(item)}};
 }
 
@@ -96,18 +90,19 @@ void LQPlayerStatisicsUtil::startPlay(const PlayItemPtr& item) {
 
 void LQPlayerStatisicsUtil::playing(const PlayItemPtr& item) {
     if (!std::exchange(hasStartedPlaying_, true)) {
-        sendPlaylog(songIdOf(*item), atBegin);
+        sendPlaylog(item->songId(), atBegin);
         addBeforePlayRow(*item, Success);
         LQStatistics::commitEvent(u"playsonginfo"_s, LQURLUtils::parameters(QUrl(item->url)));
     }
-    songOfTimer_ = songIdOf(*item);
+    songOfTimer_ = item->songId();
     playlogTimer_.start();
 }
 
 void LQPlayerStatisicsUtil::completePlay(const PlayItemPtr& item) {
-    sendSecondPlaylog(songIdOf(*item));
+    sendSecondPlaylog(item->songId());
     sendListeningEvent(lastItem_.lock());
     addPlayingRow(*item, Success);
+    endOnePlay(*item); // its record is a new one if it plays again
 }
 
 void LQPlayerStatisicsUtil::exception(const PlayItemPtr& item, const LQError& error) {
@@ -144,15 +139,14 @@ void LQPlayerStatisicsUtil::sendListeningEvent(const PlayItemPtr& item) {
     const QString played = QString::number(qint64(item->metric.playedDuration));
     const QString whole = QString::number(qint64(item->metric.duration));
     log(u"ZKPlaySong : prev_playtime :%1 ,  prev_fulltime :%2"_s.arg(played, whole));
-    LQStatistics::commitEvent(u"playsong"_s,
-                              {{u"prev_songid"_s, QString::number(song->songId)},
-                               {u"prev_songname"_s, song->songName},
-                               {u"prev_playtime"_s, played},
-                               {u"prev_fulltime"_s, whole},
-                               {u"user_id"_s, QString::number(LQUser::currentUser().userId())},
-                               {u"quality"_s, qualityName()},
-                               {u"file"_s, u"mp3"_s},
-                               {u"is_online"_s, offline(*item) ? u"0"_s : u"1"_s}});
+    LQStatistics::commitEvent(u"playsong"_s, {{u"prev_songid"_s, QString::number(song->songId)},
+                                              {u"prev_songname"_s, song->songName},
+                                              {u"prev_playtime"_s, played},
+                                              {u"prev_fulltime"_s, whole},
+                                              {u"user_id"_s, LQUser::currentUser().userId()},
+                                              {u"quality"_s, qualityName()},
+                                              {u"file"_s, u"mp3"_s},
+                                              {u"is_online"_s, offline(*item) ? u"0"_s : u"1"_s}});
 }
 
 void LQPlayerStatisicsUtil::addOnePlayRow(const LQAudioPlayItem& item, bool isBegin) {
@@ -166,9 +160,9 @@ void LQPlayerStatisicsUtil::addOnePlayRow(const LQAudioPlayItem& item, bool isBe
                   {u"duration"_s, qint64(metric.duration)},
                   {u"urlHost"_s, urlHost(item)},
                   {u"playType"_s, isBegin ? u"begin"_s : u"end"_s},
-                  {u"playMode"_s, playMode(item)},
+                  {u"playMode"_s, playMode},
                   {u"offline"_s, offline(item)},
-                  {u"songId"_s, songIdOf(item)},
+                  {u"songId"_s, item.songId()},
                   {u"quality"_s, qualityName()}},
                  speed(item));
 }
@@ -193,7 +187,7 @@ void LQPlayerStatisicsUtil::addBeforePlayRow(const LQAudioPlayItem& item, Outcom
             .arg(playing));
     QVariantMap dimensions = outcomeOf(item, outcome == Success ? u"success"_s : u"failed"_s);
     dimensions.insert(
-        {{u"offline"_s, offline(item)}, {u"playMode"_s, playMode(item)}, {u"quality"_s, qualityName()}});
+        {{u"offline"_s, offline(item)}, {u"playMode"_s, playMode}, {u"quality"_s, qualityName()}});
     table.update(dimensions,
                  {{u"httpHeadCost"_s, head}, {u"prepareCost"_s, prepared}, {u"startPlayCost"_s, playing}});
 }

@@ -100,6 +100,8 @@ int LQProgressHUD::untilMinimum() const {
 }
 
 void LQProgressHUD::showAnimated(bool animated) {
+    window.setAttribute(Qt::WA_ShowWithoutActivating);
+    window.setWindowFlag(Qt::WindowDoesNotAcceptFocus);
     appear(animated);
 }
 
