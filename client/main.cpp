@@ -1,6 +1,6 @@
 #include "App/AppDelegate.h"
 #include "Interim/InterimLocalMusic.h"
-#include "Interim/InterimPanels.h"
+#include "Interim/InterimPlayList.h"
 #include "Interim/InterimPlayer.h"
 #include "Pages/Profile/WebProfile.h"
 #include "platform/ApplicationLifecycle.h"
@@ -56,7 +56,7 @@ int main(int argc, char** argv) {
 
     const auto player = std::make_shared<InterimPlayer>();
     Neighbours::all().player = player;
-    Neighbours::all().playerPanels = std::make_shared<InterimPanels>(player);
+    Neighbours::all().playerPanels.makePlayList = [player] { return new InterimPlayList(player); };
     Neighbours::all().localMusic = std::make_shared<InterimLocalMusic>(player);
     AppDelegate delegate;
     QObject::connect(&instance, &platform::SingleInstance::activated, &delegate,

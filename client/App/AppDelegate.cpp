@@ -5,12 +5,12 @@
 #include "Main/Sidebar/LQMenuVC.h"
 #include "Main/Sidebar/LQMenuViewModel.h"
 #include "Main/Window/LQMainContainerVC.h"
+#include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "PlayBarBinding.h"
 #include "PlayerActions.h"
 #include "PlayerViews/PlayBar.h"
 #include "Shell/LQShell.h"
-#include "Shell/Neighbours.h"
 #include "Statistics/LQStatistics.h"
 #include "Storage/Module/UVFSCacheManager.h"
 #include "platform/ApplicationLifecycle.h"
@@ -68,7 +68,7 @@ void exec(const char* command, const QVariantMap& parameters = {}) {
 } // namespace
 
 AppDelegate::AppDelegate()
-    : m_miniMode(m_window, [] { return Neighbours::all().playerPanels->makeMiniPlayer(); }) {
+    : m_miniMode(m_window, [] { return Neighbours::all().playerPanels.makeMiniPlayer(); }) {
     connect(&m_remoteCommands.remote(), &platform::MediaRemote::raiseRequested, this,
             &AppDelegate::showCurrentWindow);
     connect(&m_remoteCommands.remote(), &platform::MediaRemote::quitRequested, qApp, &QApplication::quit);
@@ -82,12 +82,12 @@ AppDelegate::AppDelegate()
             if (Neighbours::all().player->playState() == PlayerNeighbour::Stopped)
                 platform::runOnMainThreadAfter(10s, this, [this] { quitUnlessNeeded(); });
         });
-    for (const QString& change : {LQPlayItemChangedNotification, u"LQFavoriteSongDidChangeNotification"_s})
+    for (const QString& change : {LQPlayItemChangedNotification, LQFavoriteSongDidChangeNotification})
         platform::NotificationCenter::defaultCenter().addObserver(this, change,
                                                                   [this](const auto&) { refreshFavorite(); });
     connect(&m_window, &LQMainWindow::willEnterFullScreen, this, [this] {
-        if (QWidget* const player = Neighbours::all().playerPanels->makeFullScreenPlayer())
-            m_window.setContentView(player);
+        if (const auto& makePlayer = Neighbours::all().playerPanels.makeFullScreenPlayer)
+            m_window.setContentView(makePlayer());
     });
     connect(&m_window, &LQMainWindow::willExitFullScreen, this, [this] {
         QWidget* const player = m_window.contentView();
@@ -136,16 +136,19 @@ void AppDelegate::setupMainViewController() {
     auto* const navigation = new LQNavigationVC(neighbours.search->mainSearchField());
     auto* const playBar = new PlayBar;
     auto& pages = LQWebContainerFactory::sharedInstance();
-    m_container = new LQMainContainerVC({menu, navigation, &pages.contentView(), playBar,
-                                         [] {
-                                             auto& all = Neighbours::all();
-                                             if (all.player->currentSong().isEmpty())
-                                                 return static_cast<QWidget*>(nullptr);
-                                             LQStatistics::markNextPageShowFromControl(u"playbar.songcover"_s,
-                                                                                       u"player"_s);
-                                             return all.playerPanels->makeImmersivePlayer();
-                                         },
-                                         [] { return Neighbours::all().playerPanels->makePlayList(); }});
+    m_container = new LQMainContainerVC(
+        {menu, navigation, &pages.contentView(), playBar,
+         [] {
+             auto& all = Neighbours::all();
+             if (!all.playerPanels.makeImmersivePlayer || all.player->currentSong().isEmpty())
+                 return static_cast<QWidget*>(nullptr);
+             LQStatistics::markNextPageShowFromControl(u"playbar.songcover"_s, u"player"_s);
+             return all.playerPanels.makeImmersivePlayer();
+         },
+         [] {
+             const auto& makePlayList = Neighbours::all().playerPanels.makePlayList;
+             return makePlayList ? makePlayList() : nullptr;
+         }});
     neighbours.mainWindow = std::make_shared<MainWindow>(*this, *m_container);
     connectSidebar(*menu);
     connectNavigationBar(*navigation);
@@ -197,6 +200,9 @@ void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
     });
     connect(&history, &LQVisitHistoryLogger::cursorChanged, &bar,
             [&] { bar.updateNavigationStatus(history.cursorCanGoBack(), history.cursorCanGoForward()); });
+    const auto& all = Neighbours::all();
+    bar.showFeatures({Neighbours::isThere(all.account), Neighbours::isThere(all.settings),
+                      bool(all.playerPanels.makeMiniPlayer)});
     connect(&bar, &LQNavigationVC::miniModeTapped, this, &AppDelegate::enterOrExitMiniMode);
     connect(&bar, &LQNavigationVC::settingsTapped, this, [this] { showSettings(u"nav.settings"_s); });
     connect(&bar, &LQNavigationVC::loginTapped, this, [] { exec("lqcommand://account/login"); });
@@ -218,6 +224,8 @@ void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
 }
 
 void AppDelegate::enterOrExitMiniMode() {
+    if (!Neighbours::all().playerPanels.makeMiniPlayer)
+        return;
     m_miniMode.enterOrExit(!Neighbours::all().player->currentSong().isEmpty());
 }
 
@@ -283,8 +291,12 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
     const auto favorite = [this](const QString& source) {
         PlayerActions::toggleFavorite(source, !m_window.isActiveWindow());
     };
+    const auto& all = Neighbours::all();
+    const bool hasSettings = Neighbours::isThere(all.settings),
+               hasMiniMode = bool(all.playerPanels.makeMiniPlayer),
+               hasLyrics = bool(all.playerPanels.toggleDesktopLyrics);
     const MainMenu::Item separator{};
-    return {
+    std::vector<MainMenu::Item> items{
         {playOrPause, QKeySequence(u"Ctrl+P"_s), PlayerActions::playOrPause},
         {named(u"上一首"), QKeySequence(u"Ctrl+Left"_s), PlayerActions::playPrevious},
         {named(u"下一首"), QKeySequence(u"Ctrl+Right"_s), PlayerActions::playNext},
@@ -293,19 +305,26 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
         {favoriteTitle, QKeySequence(u"Ctrl+L"_s), favorite},
         separator,
         {named(u"搜索"), QKeySequence::Find, plain([] { Neighbours::all().search->active(); })},
-        {miniMode, QKeySequence(u"Ctrl+M"_s), plain([this] { enterOrExitMiniMode(); })},
+        {miniMode, QKeySequence(u"Ctrl+M"_s), plain([this] { enterOrExitMiniMode(); }), hasMiniMode},
         {fullScreen, QKeySequence(Qt::Key_F11),
          plain([this] { m_window.setWindowState(m_window.windowState() ^ Qt::WindowFullScreen); })},
         {named(u"桌面歌词"), QKeySequence(u"Ctrl+D"_s),
-         plain([] { Neighbours::all().playerPanels->toggleDesktopLyrics(); })},
+         plain([] { Neighbours::all().playerPanels.toggleDesktopLyrics(); }), hasLyrics},
         separator,
-        {named(u"设置"), QKeySequence(u"Ctrl+,"_s), plain([this] { showSettings(u"mainmenu.settings"_s); })},
+        {named(u"设置"), QKeySequence(u"Ctrl+,"_s), plain([this] { showSettings(u"mainmenu.settings"_s); }),
+         hasSettings},
         {named(u"检查更新"), {}, plain([this] { checkForUpdate(false); })},
         {named(u"意见反馈"),
          {},
-         marked("mainmenu.feedback", [] { Neighbours::all().settings->showFeedback(); })},
-        {named(u"关于Pelora"), {}, marked("mainmenu.about", [] { Neighbours::all().settings->showAbout(); })},
+         marked("mainmenu.feedback", [] { Neighbours::all().settings->showFeedback(); }),
+         hasSettings},
+        {named(u"关于Pelora"),
+         {},
+         marked("mainmenu.about", [] { Neighbours::all().settings->showAbout(); }),
+         hasSettings},
         separator,
         {named(u"退出"), QKeySequence::Quit, plain(&QApplication::quit)},
     };
+    std::erase_if(items, [](const MainMenu::Item& item) { return !item.isThere; });
+    return items;
 }

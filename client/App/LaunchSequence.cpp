@@ -5,10 +5,9 @@
 #include "Bridge/Command/LQApiCommand.h"
 #include "Gateway/LQReachabilityManager.h"
 #include "LQCommonAdapter.h"
-#include "LQPontelAdapter.h"
 #include "LQShellAdapter.h"
+#include "Neighbours/Neighbours.h"
 #include "Pages/Profile/WebProfile.h"
-#include "Shell/Neighbours.h"
 #include "Statistics/CrashReport/LQCrashReport.h"
 #include "Statistics/LQStatistics.h"
 #include "UsagePing.h"
@@ -41,8 +40,7 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"crash reports", [](auto&) { LQCrashReport::reportCrash(); }},
         {"pages' cache", [](auto&) { WebProfile::removeCache(); }},
         {"offline pages", [](auto&) { Neighbours::all().packages->setUp(LQServiceSettings::appKey); }},
-        {"commands", [](auto&) { LQShellAdapter::setUp(); }},
-        {"pages' commands", [](auto&) { LQPontelAdapter::setUp(); }},
+        {"commands, pages' events", [](auto&) { LQShellAdapter::setUp(); }},
         {"links, environment, style", [](auto&) { LQCommonAdapter::setUp(); }},
         {"settings, hot keys", [](auto&) { Neighbours::all().settings->setUp(); }},
         {"clicks on the player's controls", [](auto&) { Neighbours::all().player->setUpTracking(); }},

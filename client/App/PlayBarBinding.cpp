@@ -1,10 +1,10 @@
 #include "PlayBarBinding.h"
 
+#include "Neighbours/Neighbours.h"
 #include "PlayerActions.h"
 #include "PlayerViews/PlayBar.h"
 #include "RemoteCommands.h"
 #include "Shell/LQShell.h"
-#include "Shell/Neighbours.h"
 #include "platform/NotificationCenter.h"
 
 namespace {

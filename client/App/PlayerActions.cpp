@@ -1,6 +1,6 @@
 #include "PlayerActions.h"
 
-#include "Shell/Neighbours.h"
+#include "Neighbours/Neighbours.h"
 
 namespace PlayerActions {
 

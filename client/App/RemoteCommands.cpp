@@ -1,7 +1,7 @@
 #include "RemoteCommands.h"
 
+#include "Neighbours/Neighbours.h"
 #include "PlayerActions.h"
-#include "Shell/Neighbours.h"
 
 using namespace std::chrono_literals;
 using platform::MediaRemote;

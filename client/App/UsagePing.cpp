@@ -3,7 +3,7 @@
 #include "Base/Environment/LQEnvironment.h"
 #include "Base/Environment/LQServiceSettings.h"
 #include "Base/Utils/LQURLUtils.h"
-#include "Shell/Neighbours.h"
+#include "Neighbours/Neighbours.h"
 
 #include <QCoreApplication>
 #include <QNetworkAccessManager>

@@ -61,7 +61,8 @@ void seek(const QVariantMap& param) {
 class PlayerCommands : public LQFunctionRouteCommand {
 public:
     PlayerCommands()
-        : LQFunctionRouteCommand({{u"player/play"_s, play},
+        : LQFunctionRouteCommand(u"lqcommand"_s,
+                                 {{u"player/play"_s, play},
                                   {u"player/pause"_s, [](const QVariantMap&) { player().pause(); }},
                                   {u"player/next"_s, [](const QVariantMap&) { player().playNext(); }},
                                   {u"player/previous"_s, [](const QVariantMap&) { player().playPrevious(); }},
@@ -104,11 +105,7 @@ class ModeCommand : public LQBaseHybridCommand {
 
 void registerInterimCommands() {
     LQCommandManager& manager = LQCommandManager::sharedInstance();
-    for (const QString& alias :
-         {u"lqcommand://player/play"_s, u"lqcommand://player/pause"_s, u"lqcommand://player/next"_s,
-          u"lqcommand://player/previous"_s, u"lqcommand://player/seek"_s, u"lqcommand://playlist/add"_s,
-          u"lqcommand://playlist/setMode"_s})
-        manager.registerCommand<PlayerCommands>(alias);
+    manager.registerCommands<PlayerCommands>();
     manager.registerCommand<StatusCommand>(u"lqhybrid://player/status"_s);
     manager.registerCommand<PlaylistCommand>(u"lqhybrid://playlist/get"_s);
     manager.registerCommand<ModeCommand>(u"lqhybrid://playlist/getMode"_s);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Shell/Neighbours.h"
+#include "Neighbours/Neighbours.h"
 
 class InterimPlayer;
 

@@ -2,7 +2,7 @@
 
 #include "Gateway/LQHTTPManager.h"
 #include "InterimCommands.h"
-#include "Shell/LQApplicationRuntime.h"
+#include "Neighbours/LQApplicationRuntime.h"
 #include "Widgets/HUD/LQToast.h"
 #include "platform/NotificationCenter.h"
 

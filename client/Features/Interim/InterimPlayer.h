@@ -1,7 +1,7 @@
 #pragma once
 
 #include "InterimQueue.h"
-#include "Shell/Neighbours.h"
+#include "Neighbours/Neighbours.h"
 
 #include "tonvale/KWMediaPlayerProxy.h"
 

@@ -12,9 +12,8 @@ LQReachabilityManager::LQReachabilityManager() : m_preStatus(networkStatus()) {
     platform::Reachability& reachability = platform::Reachability::instance();
     QObject::connect(&reachability, &platform::Reachability::changed, &reachability, [this] {
         const Status before = std::exchange(m_preStatus, networkStatus());
-        platform::NotificationCenter::defaultCenter().post(
-            QStringLiteral("LQNetworkStatusChangedNotification"), nullptr,
-            {{QStringLiteral("preStatus"), quint64(before)}});
+        platform::NotificationCenter::defaultCenter().post(LQNetworkStatusChangedNotification, nullptr,
+                                                           {{QStringLiteral("preStatus"), quint64(before)}});
     });
 }
 

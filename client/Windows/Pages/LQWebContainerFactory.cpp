@@ -1,10 +1,11 @@
 #include "LQWebContainerFactory.h"
 
 #include "Base/Utils/LQURLUtils.h"
+#include "Neighbours/Neighbours.h"
+#include "Shell/Command/LQCommandManager.h"
 #include "Shell/HostedPages.h"
 #include "Shell/LQCommandURL.h"
 #include "Shell/LQShell.h"
-#include "Shell/Neighbours.h"
 #include "Statistics/LQStatistics.h"
 
 #include <QCoreApplication>
@@ -113,22 +114,34 @@ void LQWebContainerFactory::refresh() {
         m_current->reloadDocument();
 }
 
-LQWebContainerCommands::LQWebContainerCommands()
-    : LQFunctionRouteCommand(
-          {{u"goto"_s,
-            [](const QVariantMap& param) {
-                const QVariant address = param.value(u"url"_s);
-                const QUrl url = address.typeId() == QMetaType::QUrl
-                                     ? address.toUrl()
-                                     : LQURLUtils::URLWithUnicodeString(address.toString());
-                if (url.scheme() == "http"_L1 || url.scheme() == "https"_L1)
-                    LQWebContainerFactory::sharedInstance().gotoURL(url, true,
-                                                                    param.value(u"source"_s).toString());
-            }},
-           {u"showSetting"_s,
-            [](const QVariantMap& param) {
-                LQWebContainerFactory::sharedInstance().showSetting(LQFlag(param.value(u"logHistory"_s)));
-            }},
-           {u"refresh"_s, [](const QVariantMap&) { LQWebContainerFactory::sharedInstance().refresh(); }},
-           {u"container/back"_s,
-            [](const QVariantMap&) { LQWebContainerFactory::sharedInstance().goBack(); }}}) {}
+namespace {
+
+class LQWebContainerCommands : public LQFunctionRouteCommand {
+public:
+    LQWebContainerCommands()
+        : LQFunctionRouteCommand(
+              u"lqcommand"_s,
+              {{u"goto"_s,
+                [](const QVariantMap& param) {
+                    const QVariant address = param.value(u"url"_s);
+                    const QUrl url = address.typeId() == QMetaType::QUrl
+                                         ? address.toUrl()
+                                         : LQURLUtils::URLWithUnicodeString(address.toString());
+                    if (url.scheme() == "http"_L1 || url.scheme() == "https"_L1)
+                        LQWebContainerFactory::sharedInstance().gotoURL(url, true,
+                                                                        param.value(u"source"_s).toString());
+                }},
+               {u"showSetting"_s,
+                [](const QVariantMap& param) {
+                    LQWebContainerFactory::sharedInstance().showSetting(LQFlag(param.value(u"logHistory"_s)));
+                }},
+               {u"refresh"_s, [](const QVariantMap&) { LQWebContainerFactory::sharedInstance().refresh(); }},
+               {u"container/back"_s,
+                [](const QVariantMap&) { LQWebContainerFactory::sharedInstance().goBack(); }}}) {}
+};
+
+} // namespace
+
+void registerWebContainerCommands() {
+    LQCommandManager::sharedInstance().registerCommands<LQWebContainerCommands>();
+}

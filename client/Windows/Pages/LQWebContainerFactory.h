@@ -2,7 +2,6 @@
 
 #include "Pages/Container/LQVisitHistoryLogger.h"
 #include "Pages/Container/LQWebContainers.h"
-#include "Shell/Command/LQCommand.h"
 
 #include <QHash>
 #include <QPointer>
@@ -13,7 +12,7 @@ class QStackedLayout;
 // of its own, and its state with it; every other page takes the default one.
 //
 // The window places contentView() and drives the rest by commands: see
-// LQWebContainerCommands. No page engine is loaded before the first page.
+// registerWebContainerCommands(). No page engine is loaded before the first page.
 class LQWebContainerFactory {
 public:
     static LQWebContainerFactory& sharedInstance(); // ends with the application
@@ -47,7 +46,4 @@ private:
 };
 
 // "goto" (url, source), "showSetting" (logHistory), "refresh", "container/back"
-class LQWebContainerCommands : public LQFunctionRouteCommand {
-public:
-    LQWebContainerCommands();
-};
+void registerWebContainerCommands();

@@ -14,7 +14,7 @@
 #include "Player/Statistics/LQPlayerStatistics.h"
 #include "PlayerVolume.h"
 #include "Settings/LQGlobalConfiguration.h"
-#include "Shell/LQApplicationRuntime.h"
+#include "Neighbours/LQApplicationRuntime.h"
 #include "SongAuthorization.h"
 #include "SongLists/LQSongCollectService.h"
 #include "Statistics/LQStatistics.h"

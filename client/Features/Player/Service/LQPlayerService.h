@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Player/AudioPlayer/LQAudioPlayer.h"
-#include "Shell/Neighbours.h" // names of LQPlayItemChanged- and LQPlayerStatusChangedNotification
+#include "Neighbours/Neighbours.h" // names of LQPlayItemChanged- and LQPlayerStatusChangedNotification
 
 #include <QBasicTimer>
 #include <QStringList>

@@ -2,6 +2,15 @@
 
 #include <algorithm>
 
+using namespace Qt::StringLiterals;
+
+QStringList LQFunctionRouteCommand::aliases() const {
+    QStringList aliases;
+    for (const Route& route : m_routes)
+        aliases << m_scheme + "://"_L1 + route.suffix;
+    return aliases;
+}
+
 LQFunctionRouteCommand::Operation LQFunctionRouteCommand::mapAliasToSelector(const QString& alias) const {
     const auto route = std::ranges::find_if(
         m_routes, [&](const Route& candidate) { return alias.endsWith(candidate.suffix); });

@@ -27,6 +27,12 @@ public:
         registerCommand(
             typeid(Provider), [] { return std::make_unique<Provider>(); }, alias);
     }
+    // All commands of a provider that lists them itself.
+    template <std::derived_from<LQFunctionRouteCommand> Provider>
+    void registerCommands() {
+        for (const QString& alias : Provider().aliases())
+            registerCommand<Provider>(alias);
+    }
     const LQCommandEntity* lookup(const QString& alias) const; // null: unknown
 
     QStringList exportRegisteredCommand() const; // "alias,provider", in no order

@@ -70,13 +70,12 @@ void UVFSCacheManager::removeCacheForModule(const QString& module) {
 
 void UVFSCacheManager::clearCache() {
     trimQueue.async([this] {
-        platform::NotificationCenter::defaultCenter().post(u"VNClearCacheNotification"_s);
+        platform::NotificationCenter::defaultCenter().post(VNClearCacheNotification);
         removeCacheForModule(u"VNAVPlayer"_s);
         platform::runOnMainThread([] {
             // Observers may clear in the background; nobody knows when the last one is done.
             platform::runOnMainThreadAfter(3s, qApp, [] {
-                platform::NotificationCenter::defaultCenter().post(
-                    u"NOTIFICATION_DID_FINISH_CLEAR_ALL_CACHE"_s);
+                platform::NotificationCenter::defaultCenter().post(DidFinishClearAllCacheNotification);
             });
         });
     });

@@ -6,6 +6,10 @@
 
 #include <deque>
 
+inline const QString VNClearCacheNotification = QStringLiteral("VNClearCacheNotification");
+inline const QString DidFinishClearAllCacheNotification =
+    QStringLiteral("NOTIFICATION_DID_FINISH_CLEAR_ALL_CACHE");
+
 // Hands out the modules' caches. It keeps the five that were made last; one that
 // a caller still holds stays the cache of its module all the same, so that a
 // module never has two. From any thread.
@@ -18,9 +22,9 @@ public:
     bool cacheExistForModule(const QString& module);
     // Deletes all that the module has, in memory and on disk.
     void removeCacheForModule(const QString& module);
-    // Asks everybody to drop what can be fetched again, by "VNClearCacheNotification"
+    // Asks everybody to drop what can be fetched again, by VNClearCacheNotification
     // from another thread, and removes the old player's module. Some seconds later
-    // "NOTIFICATION_DID_FINISH_CLEAR_ALL_CACHE" follows on the main thread.
+    // DidFinishClearAllCacheNotification follows on the main thread.
     void clearCache();
 
     // A folder that trimInBackground() keeps within limits.

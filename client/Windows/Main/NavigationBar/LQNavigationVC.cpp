@@ -75,6 +75,15 @@ LQToolbarButton* LQNavigationVC::addButton(const QString& icon, const QString& t
     return button;
 }
 
+void LQNavigationVC::showFeatures(const Features& features) {
+    canLogin = features.login;
+    loginBtn->setVisible(canLogin && nicknameButton->isHidden());
+    settingBtn->setVisible(features.settings);
+    miniModeBtn->setVisible(features.miniMode);
+    separator->setVisible(features.login && (features.settings || features.miniMode));
+    layOut();
+}
+
 void LQNavigationVC::updateNavigationStatus(bool canGoBack, bool canGoForward) {
     goBackBtn->setEnabled(canGoBack);
     goForwardBtn->setEnabled(canGoForward);
@@ -82,7 +91,7 @@ void LQNavigationVC::updateNavigationStatus(bool canGoBack, bool canGoForward) {
 }
 
 void LQNavigationVC::updateViewWithUser(const std::optional<QString>& nickname, const QString& avatar) {
-    loginBtn->setVisible(!nickname);
+    loginBtn->setVisible(canLogin && !nickname);
     nicknameButton->setVisible(nickname.has_value());
     avatarImageView->setVisible(nickname.has_value());
     if (nickname) {
@@ -112,13 +121,17 @@ void LQNavigationVC::layOut() {
     right = place(refreshBtn, right + 18, buttonSide, buttonSide);
     const int searchLeft = right + 16;
 
-    int left = width() - 25 - buttonSide;
-    place(miniModeBtn, left, buttonSide, buttonSide);
-    left -= 16 + buttonSide;
-    place(settingBtn, left, buttonSide, buttonSide);
-    left -= 16 + 1;
-    place(separator, left, 1, 16);
-    left -= 16;
+    int left = width() - 25;
+    for (LQToolbarButton* const button : {miniModeBtn, settingBtn}) {
+        if (button->isHidden())
+            continue;
+        place(button, left - buttonSide, buttonSide, buttonSide);
+        left -= buttonSide + 16;
+    }
+    if (!separator->isHidden()) {
+        place(separator, left - 1, 1, 16);
+        left -= 1 + 16;
+    }
     place(loginBtn, left - loginWidth, loginWidth, buttonSide);
     const int nameWidth = std::min(mostNicknameWidth, nicknameButton->sizeHint().width());
     const int userLeft = left - nameWidth - 10 - avatarSide;
@@ -142,7 +155,7 @@ void LQNavigationVC::mousePressEvent(QMouseEvent* event) {
 
 void LQNavigationVC::showEvent(QShowEvent* event) {
     LQBlurView::showEvent(event);
-    if (settingsGuidePopover)
+    if (settingsGuidePopover || settingBtn->isHidden())
         return;
     settingsGuidePopover =
         std::make_unique<LQGuidePopover>(QStringLiteral("7.0.6"), QStringLiteral("settings"));

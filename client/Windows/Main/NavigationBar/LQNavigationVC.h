@@ -19,6 +19,11 @@ public:
     explicit LQNavigationVC(QWidget* searchField, QWidget* parent = nullptr);
     ~LQNavigationVC() override;
 
+    // Controls of features that aren't there stay away.
+    struct Features {
+        bool login, settings, miniMode;
+    };
+    void showFeatures(const Features& features);
     void updateNavigationStatus(bool canGoBack, bool canGoForward);
     // Without a nickname nobody is signed in.
     void updateViewWithUser(const std::optional<QString>& nickname, const QString& avatar);
@@ -45,6 +50,7 @@ private:
     LQToolbarButton* addButton(const QString& icon, const QString& toolTip, void (LQNavigationVC::*signal)());
     void layOut();
 
+    bool canLogin = true;
     LQToolbarButton* goBackBtn;
     LQToolbarButton* goForwardBtn;
     LQToolbarButton* refreshBtn;

@@ -2,9 +2,9 @@
 
 #include "Base/Environment/LQEnvironment.h"
 #include "Base/Utils/LQURLUtils.h"
+#include "Neighbours/Neighbours.h"
 #include "Shell/HostedPages.h"
 #include "Shell/LQShell.h"
-#include "Shell/Neighbours.h"
 #include "Widgets/HUD/LQToast.h"
 #include "platform/NotificationCenter.h"
 

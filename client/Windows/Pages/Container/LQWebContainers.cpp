@@ -3,10 +3,10 @@
 #include "Base/Environment/LQServiceSettings.h"
 #include "Base/Utils/LQURLUtils.h"
 #include "LQVisitHistoryLogger.h"
+#include "Neighbours/Neighbours.h"
 #include "PageFiles.h"
 #include "Shell/HostedPages.h"
 #include "Shell/LQCommandURL.h"
-#include "Shell/Neighbours.h"
 #include "Statistics/LQStatistics.h"
 
 using namespace Qt::StringLiterals;

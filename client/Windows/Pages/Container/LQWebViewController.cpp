@@ -1,11 +1,11 @@
 #include "LQWebViewController.h"
 
 #include "Bridge/WebView/PontelWebPage.h"
+#include "Neighbours/Neighbours.h"
 #include "Pages/Profile/WebProfile.h"
 #include "Shell/HostedPages.h"
 #include "Shell/LQCommandURL.h"
 #include "Shell/LQShell.h"
-#include "Shell/Neighbours.h"
 #include "Shell/Rewrite/LQRewriteChain.h"
 #include "UnreachablePageView.h"
 #include "Widgets/HUD/LQSpinner.h"

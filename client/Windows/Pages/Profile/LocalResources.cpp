@@ -1,8 +1,8 @@
 #include "LocalResources.h"
 
 #include "Base/Environment/LQServiceSettings.h"
-#include "Shell/ImageFolder.h"
-#include "Shell/Neighbours.h"
+#include "Neighbours/ImageFolder.h"
+#include "Neighbours/Neighbours.h"
 
 #include <QBuffer>
 #include <QFile>

@@ -4,8 +4,8 @@
 #include "Main/Sidebar/LQMenuViewModel.h"
 #include "Main/Window/LQMainContainerVC.h"
 #include "Main/Window/LQMainWindow.h"
+#include "Neighbours/Neighbours.h"
 #include "PlayerViews/PlayBar.h"
-#include "Shell/Neighbours.h"
 #include "Widgets/Button/LQButton.h"
 #include "Widgets/Window/LQWindow.h"
 
