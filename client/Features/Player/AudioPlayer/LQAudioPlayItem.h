@@ -53,8 +53,9 @@ public:
     // Takes over identity, address, length and display fields; the state stays.
     void updateWithRemoteSong(const std::shared_ptr<LQRemoteSong>& song);
     void updateWithLocalSong(const LQLocalSong& song);
-    // For a local item what local music has now: null once it is removed there.
+    // Null: nothing is known of it. A local one that was removed from local music is marked so.
     std::shared_ptr<LQSong> song() const;
+    qint64 songId() const; // also of a local copy; 0 or less: the service doesn't know the song
 
     QString url;         // a file's path or an http address; null until there is one
     QString cachePath;   // where the engine keeps the stream; empty: nowhere

@@ -1,5 +1,6 @@
 #include "LQPlayerService.h"
 
+#include "Account/LQUser.h"
 #include "Base/Core/LQLogFactory.h"
 #include "Gateway/LQReachabilityManager.h"
 #include "ItemSources.h"

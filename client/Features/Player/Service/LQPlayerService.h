@@ -1,10 +1,11 @@
 #pragma once
 
 #include "Player/AudioPlayer/LQAudioPlayer.h"
-#include "Neighbours/Neighbours.h" // names of LQPlayItemChanged- and LQPlayerStatusChangedNotification
 
 #include <QBasicTimer>
+#include <QPointer>
 #include <QStringList>
+#include <QVariantMap>
 
 #include <functional>
 
@@ -14,18 +15,19 @@ class LQSongPlaylist;
 class PlayerVolume;
 class QAbstractButton;
 
+// What plays is another song, or its preparation has ended. User info: "playlist",
+// and "currentSong" as dictionaryWithSong() tells it.
+inline const QString LQPlayItemChangedNotification = QStringLiteral("LQPlayItemChangedNotification");
+// With each report of the player's state, changed or not. User info: "playlist",
+// and "status", which is "play" or "pause".
+inline const QString LQPlayerStatusChangedNotification = QStringLiteral("LQPlayerStatusChangedNotification");
 // While a song plays, once a second. User info: "playlist", "currentSong" (absent
 // without one), "status" and "progress", the fraction that has been played.
 inline const QString LQPlayProgressChangedNotification = QStringLiteral("LQPlayProgressChangedNotification");
 
 // The one entry point for playing: every menu, key, page and view asks it, and
-// learns from it what plays. Main thread only.
-//
-// Posts LQPlayerStatusChangedNotification with each report of the player's
-// state, changed or not ("playlist", and "status": "play" or "pause"), and
-// LQPlayItemChangedNotification with each report of its item ("playlist", and
-// "currentSong" as dictionaryWithSong() tells it). The signals, too, come with
-// every report.
+// learns from it what plays, by the notifications above and by signals, which
+// come with every report, too. Main thread only.
 class LQPlayerService : public QObject {
     Q_OBJECT
 public:
@@ -38,9 +40,6 @@ public:
     // The shared instance from now on.
     explicit LQPlayerService(std::unique_ptr<LQAudioListPlayer> player, QObject* parent = nullptr);
     ~LQPlayerService() override;
-
-    // Its commands and page events.
-    static void registerLQShell();
 
     // Makes the list the active one, with these songs alone. Without an index
     // it begins where the list's mode begins.

@@ -1,5 +1,6 @@
 #pragma once
 
-// What pages and links have the player do, and what pages hear of it.
+// What links, menus and pages have the player do.
 void registerPlayerCommands();
+// What pages ask of it, and hear.
 void registerPlayerPageCommands();

@@ -92,7 +92,6 @@ void LQProgressHUD::appear(bool animated) {
     appearance = animated ? 0.25 : 0;
     shown.start();
     window.centerOn(mainWindow());
-    window.show();
 }
 
 int LQProgressHUD::untilMinimum() const {
@@ -100,9 +99,11 @@ int LQProgressHUD::untilMinimum() const {
 }
 
 void LQProgressHUD::showAnimated(bool animated) {
+    // The keyboard stays where it is, and the message that follows appears there.
     window.setAttribute(Qt::WA_ShowWithoutActivating);
     window.setWindowFlag(Qt::WindowDoesNotAcceptFocus);
     appear(animated);
+    static_cast<QWidget&>(window).show();
 }
 
 void LQProgressHUD::dismissAnimated(bool, std::function<void()> completion) {
@@ -124,6 +125,7 @@ void LQProgressHUD::beginModalWithHandler(std::function<void()> handler, std::fu
     // Without the panel the application would be blocked for no reason in sight.
     window.setWindowShouldClose([] { return false; });
     appear(true);
+    window.show();
 
     QEventLoop loop;
     bool minimumPassed = false, returned = false;
