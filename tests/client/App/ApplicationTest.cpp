@@ -7,12 +7,18 @@
 #include "Pages/LQWebContainerFactory.h"
 #include "Pages/Profile/WebProfile.h"
 #include "Settings/LQGlobalConfiguration.h"
+#include "Song/LQSong.h"
+#include "Storage/LQConfigService.h"
 #include "Storage/Module/UVFSCacheManager.h"
 #include "Widgets/Slider/LQSlider.h"
 #include "platform/ApplicationLifecycle.h"
 #include "platform/NotificationCenter.h"
 
 #include <QAbstractButton>
+#include <QDBusArgument>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusVariant>
 #include <QDir>
 #include <QEventLoop>
 #include <QTemporaryDir>
@@ -50,8 +56,9 @@ struct Player : PlayerNeighbour {
     void seek(double value) override { ratio = value; }
     State playState() const override { return state; }
     double duration() const override { return 200; }
-    QVariantMap currentSong() const override {
-        return {{"songId", 7}, {"audioId", 7}, {"songName", "Seven"}};
+    std::shared_ptr<LQSong> currentSong() const override {
+        return std::make_shared<LQSong>(
+            QVariantMap{{"songId", 7}, {"songName", "Seven"}, {"albumName", "Numbers"}});
     }
     double volume() const override { return level; }
     void setVolume(double value) override {
@@ -211,6 +218,18 @@ TEST_F(ApplicationTest, DraggingThePositionIsNoClick) {
     QTimer::singleShot(2200ms, &loop, &QEventLoop::quit);
     loop.exec();
     EXPECT_EQ(player->clicks, QStringList("playOrPause@remote-control"));
+}
+
+TEST_F(ApplicationTest, TheDesktopShowsTheAlbumOfWhatPlays) {
+    RemoteCommands remote;
+    remote.showPlayer();
+    auto get =
+        QDBusMessage::createMethodCall("org.mpris.MediaPlayer2." + QCoreApplication::applicationName(),
+                                       "/org/mpris/MediaPlayer2", "org.freedesktop.DBus.Properties", "Get");
+    get << "org.mpris.MediaPlayer2.Player"
+        << "Metadata";
+    const QVariant answer = QDBusConnection::sessionBus().call(get).arguments().value(0);
+    EXPECT_EQ(qdbus_cast<QVariantMap>(answer.value<QDBusVariant>().variant())["xesam:album"], "Numbers");
 }
 
 TEST(MiniModeTest, AWindowIsWithinReachWhenHalfOfItIsOnOneScreen) {
