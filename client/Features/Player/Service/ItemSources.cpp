@@ -36,7 +36,8 @@ std::shared_ptr<LQRemoteSong> remoteSong(const PlayItemPtr& item) {
 ItemSources::ItemSources(LQAudioListPlayer& player) : player_(player) {
     connect(&player, &LQAudioListPlayer::itemWillChange, this, [this](const auto&, const PlayItemPtr& to) {
         preparedAgain_.reset();
-        choose(to);
+        if (const auto quality = choose(to))
+            setPlayQuality(*quality);
     });
     connect(&player, &LQAudioListPlayer::playItemChanged, this, &ItemSources::itemChanged);
     connect(&player, &LQAudioListPlayer::willBeginPlayItem, this, [this](const PlayItemPtr& item) {
@@ -60,16 +61,17 @@ void ItemSources::setPlayQuality(qint64 quality) {
     emit playQualityChanged(quality);
 }
 
-void ItemSources::choose(const PlayItemPtr& item) {
+std::optional<qint64> ItemSources::choose(const PlayItemPtr& item) {
     const auto song = remoteSong(item);
     if (!song)
-        return;
-    if (const auto local = LQLocalMusic::sharedInstance().localSongBySongId(song->songId))
-        return item->updateWithLocalSong(*local);
+        return {};
+    if (const auto local = LQLocalMusic::sharedInstance().localSongBySongId(song->songId)) {
+        item->updateWithLocalSong(*local);
+        return {};
+    }
     const PlaySource source = choosePlaySource(
         *song, SongAuthorization::allowedQuality(*song, LQGlobalConfiguration::songListeningQuality()),
         cachedSong(song->songId), isReachable());
-    setPlayQuality(source.quality);
     item->url = source.url;
     if (source.isCached) {
         item->setPrepareState(LQAudioPlayItem::Prepared);
@@ -78,6 +80,7 @@ void ItemSources::choose(const PlayItemPtr& item) {
         item->url = QString();
         item->setPrepareState(LQAudioPlayItem::NotPrepared); // the player sees to it
     }
+    return source.quality;
 }
 
 void ItemSources::refresh(const PlayItemPtr& item) {
@@ -86,7 +89,8 @@ void ItemSources::refresh(const PlayItemPtr& item) {
         item && item->isValid() && (!song || !item->isStream() || !song->playURLHasExpired());
     if (!song || isUsable || item->prepareState() == LQAudioPlayItem::Preparing)
         return;
-    choose(item);
+    if (const auto quality = choose(item); quality && item == player_.currentPlayItem())
+        setPlayQuality(*quality);
     prepare(item);
 }
 
@@ -119,7 +123,8 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
                   .wasPrepared = preparedAgain_.lock() == item};
         if (const auto remote = remoteSong(item))
             failed->hasExpired = remote->playURLHasExpired();
-        if (const auto local = std::dynamic_pointer_cast<LQLocalSong>(song); local && failed->isFileMissing)
+        if (const auto local = std::dynamic_pointer_cast<LQLocalSong>(song);
+            local && failed->isFileMissing && !local->isRemoved)
             LQLocalMusic::sharedInstance().deleteAudioWithSong(*local);
     }
     const double heard = item && item->duration > 0 ? item->metric.playedDuration / item->duration : 0;

@@ -19,8 +19,8 @@ public:
     // song that can't change, and of none, the next ones have it.
     void changePlayQuality(qint64 quality);
 
-    // Before an item plays from its beginning: one whose address is missing or
-    // too old is prepared once more.
+    // For an item that plays from its beginning now, or next: one whose address is
+    // missing or too old is prepared once more.
     void refresh(const PlayItemPtr& item);
 
 signals:
@@ -31,7 +31,7 @@ signals:
     void itemVanished(const PlayItemPtr& item);
 
 private:
-    void choose(const PlayItemPtr& item);
+    std::optional<qint64> choose(const PlayItemPtr& item); // the quality of a song of the service
     void prepare(const PlayItemPtr& item);
     void itemChanged(const PlayItemPtr& item);
     void recover(const PlayItemPtr& item, const LQError& error);
