@@ -13,6 +13,8 @@
 #include "UsagePing.h"
 #include "platform/MainThread.h"
 
+using namespace Qt::StringLiterals;
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -21,10 +23,9 @@ namespace {
 void announceAnswersForPages() {
     for (const char* api : {"songservice.getsongs", "list.collectservice.getcollectsongs",
                             "billboardservice.getbillboarddetail"})
-        LQApiCommand::registerHybridAspectApi(QStringLiteral("wexo.nimbara.music.") + QLatin1String(api));
-    LQApiCommand::registerHybridAspectApi(
-        QStringLiteral("wexo.nimbara.fav.songfavoriteservice.getfavoritesongs"));
-    LQApiCommand::registerHybridAspectApi(QStringLiteral("wexo.nimbara.music.albumservice.getalbumdetail"));
+        LQApiCommand::registerHybridAspectApi(u"wexo.nimbara.music."_s + QLatin1String(api));
+    LQApiCommand::registerHybridAspectApi(u"wexo.nimbara.fav.songfavoriteservice.getfavoritesongs"_s);
+    LQApiCommand::registerHybridAspectApi(u"wexo.nimbara.music.albumservice.getalbumdetail"_s);
 }
 
 } // namespace

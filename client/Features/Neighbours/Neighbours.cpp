@@ -104,13 +104,13 @@ QWidget* SearchNeighbour::mainSearchField() {
         if (const QString query = field->text().trimmed(); !query.isEmpty())
             Neighbours::all().search->searchQuery(query, {});
     });
-    m_field = field;
+    field_ = field;
     return field;
 }
 
 void SearchNeighbour::active() {
-    if (m_field)
-        m_field->setFocus(Qt::ShortcutFocusReason);
+    if (field_)
+        field_->setFocus(Qt::ShortcutFocusReason);
 }
 
 void SearchNeighbour::searchQuery(const QString& query, const QVariantMap& params) {

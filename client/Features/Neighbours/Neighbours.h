@@ -131,7 +131,7 @@ public:
     virtual void searchQuery(const QString& query, const QVariantMap& params);
 
 private:
-    QPointer<QWidget> m_field;
+    QPointer<QWidget> field_;
 };
 
 class SharingNeighbour {

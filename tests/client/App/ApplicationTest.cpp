@@ -27,6 +27,8 @@
 
 #include <thread>
 
+using namespace Qt::StringLiterals;
+
 using namespace testing;
 using namespace std::chrono_literals;
 
@@ -132,7 +134,7 @@ TEST_F(ApplicationTest, APrivatePageOpensAfterSignIn) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
     const auto rows = app.window().findChildren<LQMenuItemCell*>();
-    const auto row = std::ranges::find(rows, QStringLiteral("最近播放"), &LQMenuItemCell::text);
+    const auto row = std::ranges::find(rows, u"最近播放"_s, &LQMenuItemCell::text);
     ASSERT_NE(row, rows.end());
     (*row)->click();
     ASSERT_TRUE(account->waiting);
@@ -148,7 +150,7 @@ TEST_F(ApplicationTest, TheCloseButtonDoesWhatTheSettingsSay) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
     const auto buttons = app.window().findChildren<QAbstractButton*>();
-    const auto close = std::ranges::find(buttons, QStringLiteral("关闭"), &QAbstractButton::accessibleName);
+    const auto close = std::ranges::find(buttons, u"关闭"_s, &QAbstractButton::accessibleName);
     ASSERT_NE(close, buttons.end());
     LQGlobalConfiguration::setCloseFeature(2); // ends the application, if it ran
     (*close)->click();
@@ -197,7 +199,7 @@ TEST_F(ApplicationTest, ThePlayBarShowsAVolumeSetElsewhere) {
     app.applicationDidFinishLaunching();
     PlayerActions::volumeDown();
     const auto sliders = app.window().findChildren<LQSlider*>();
-    const auto slider = std::ranges::find(sliders, QStringLiteral("音量"), &LQSlider::accessibleName);
+    const auto slider = std::ranges::find(sliders, u"音量"_s, &LQSlider::accessibleName);
     ASSERT_NE(slider, sliders.end());
     EXPECT_DOUBLE_EQ((*slider)->value(), 0.4);
 }

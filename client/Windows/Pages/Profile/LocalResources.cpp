@@ -10,6 +10,8 @@
 #include <QWebEngineUrlRequestInfo>
 #include <QWebEngineUrlRequestJob>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 void answer(QWebEngineUrlRequestJob& request, const QByteArray& content, const QString& fileName) {
@@ -24,10 +26,10 @@ void answer(QWebEngineUrlRequestJob& request, const QByteArray& content, const Q
 
 void LQWebViewResourceFilter::interceptRequest(QWebEngineUrlRequestInfo& request) {
     QUrl url = request.requestUrl();
-    const bool isSecure = url.scheme() == QLatin1String("https");
+    const bool isSecure = url.scheme() == "https"_L1;
     const bool isPage = request.resourceType() == QWebEngineUrlRequestInfo::ResourceTypeMainFrame;
     // Redirected requests come here again.
-    if ((!isSecure && url.scheme() != QLatin1String("http")) || isPage || request.requestMethod() != "GET" ||
+    if ((!isSecure && url.scheme() != "http"_L1) || isPage || request.requestMethod() != "GET" ||
         !Neighbours::all().packages->isResourceInstalled(url))
         return;
     url.setScheme(
