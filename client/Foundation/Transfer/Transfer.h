@@ -9,6 +9,10 @@
 #include <memory>
 #include <optional>
 
+// Failures of the network. Of the codes, only this one is more than a note for the log.
+inline const QString TransferErrorDomain = QStringLiteral("NSURLErrorDomain");
+constexpr qint64 TransferTimedOut = -1001;
+
 // What a transfer fetches, and where it keeps what it has.
 struct TransferRequest {
     // A GET; headers and the transfer time-out (0: 60 s without a byte) are taken from here.
@@ -25,11 +29,11 @@ struct TransferResult {
     // Whole: `partPath` holds the body, all of it, and now belongs to the caller,
     // who moves it to its place (placeFile) or removes it.
     bool whole = false;
-    int status = 0; // of the last answer; 0: none came
-    QList<QNetworkReply::RawHeaderPair> headers;
+    int status = 0; // 0: no answer came
+    QList<QNetworkReply::RawHeaderPair> headers = {};
     // Network, disk, or an answer that ended early. None when an answer came but
     // no file in it (`status` not 2xx): what that means is the caller's to judge.
-    std::optional<LQError> error;
+    std::optional<LQError> error = {};
 };
 
 // One file on its way from the service to the disk. All transfers share one
@@ -51,9 +55,9 @@ public:
     Transfer(const Transfer&) = delete;
     Transfer& operator=(const Transfer&) = delete;
 
-    // Keeps what has been fetched. Doesn't wait: an event that runs on the transfers'
-    // thread just now may end after this, no further one begins. A transfer
-    // started later with the same partPath finds all that this one fetched.
+    // Keeps what has been fetched. Nothing more happens after an end. Doesn't wait: an event that runs on the
+    // transfers' thread just now may end after this, no further one begins. A transfer started later with the
+    // same partPath finds all that this one fetched.
     void stop();
 
 private:

@@ -1,7 +1,12 @@
 #pragma once
 
-// Keeps the desktop told what plays.
+namespace platform {
+class MediaRemote;
+}
+
+// Keeps the desktop's own controls told what plays.
 class LQNowPlayingInfoUpdater {
 public:
-    static void setUp();
+    // From now on, for as long as the remote lives.
+    static void setUp(platform::MediaRemote& remote);
 };

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "platform/SerialQueue.h"
+
+#include <QHash>
 #include <QObject>
 
 #include <memory>
@@ -16,9 +19,15 @@ inline const QString LQPlaylistActiveChangedNotification =
 class LQPlaylistManager : public QObject {
     Q_OBJECT
 public:
+    // Made on first use, with the active list of the last run, and gone with the
+    // application object.
     static LQPlaylistManager& sharedInstance();
 
-    // The list "mainlist" unless another one was made active.
+    // The shared instance from now on.
+    explicit LQPlaylistManager(QObject* parent = nullptr);
+    ~LQPlaylistManager() override;
+
+    // Never null: "mainlist" unless another one was made active.
     std::shared_ptr<LQSongPlaylist> activeList();
 
     // Made anew, as a plain list of songs, if there is none; null for no identifier.
@@ -33,4 +42,16 @@ public:
     // Of the active list; each list has its own.
     std::shared_ptr<LQPlayerStatistics> activeStatisicsUtil();
     void registerStatisicsObject(std::shared_ptr<LQPlayerStatistics> statistics, const QString& playlistId);
+
+private:
+    void activate(const std::shared_ptr<LQSongPlaylist>& list);
+    void rememberSongsOfPages();
+    void save();
+
+    QHash<QString, std::shared_ptr<LQSongPlaylist>> playlists_;
+    QHash<QString, std::shared_ptr<LQPlayerStatistics>> statistics_;
+    std::weak_ptr<LQSongPlaylist> activePlaylist_;
+    bool isSaving_ = false;
+    bool hasChangedSince_ = false;
+    platform::SerialQueue saves_{QStringLiteral("play queue")}; // last: ends before the rest goes
 };

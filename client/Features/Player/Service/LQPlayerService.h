@@ -1,39 +1,45 @@
 #pragma once
 
-#include "Shell/Neighbours.h" // names of LQPlayItemChanged- and LQPlayerStatusChangedNotification
+#include "Player/AudioPlayer/LQAudioPlayer.h"
 
-#include <QObject>
+#include <QBasicTimer>
+#include <QPointer>
 #include <QStringList>
 #include <QVariantMap>
 
 #include <functional>
-#include <memory>
-#include <optional>
 
-class LQSong;
+class ItemSources;
+class LQAudioListPlayer;
+class LQSongPlaylist;
+class PlayerVolume;
 class QAbstractButton;
 
+// What plays is another song, or its preparation has ended. User info: "playlist",
+// and "currentSong" as dictionaryWithSong() tells it.
+inline const QString LQPlayItemChangedNotification = QStringLiteral("LQPlayItemChangedNotification");
+// With each report of the player's state, changed or not. User info: "playlist",
+// and "status", which is "play" or "pause".
+inline const QString LQPlayerStatusChangedNotification = QStringLiteral("LQPlayerStatusChangedNotification");
 // While a song plays, once a second. User info: "playlist", "currentSong" (absent
 // without one), "status" and "progress", the fraction that has been played.
 inline const QString LQPlayProgressChangedNotification = QStringLiteral("LQPlayProgressChangedNotification");
 
 // The one entry point for playing: every menu, key, page and view asks it, and
-// learns from it what plays. Main thread only.
-//
-// Posts LQPlayerStatusChangedNotification with each report of the player's
-// state, changed or not ("playlist", and "status": "play" or "pause"), and
-// LQPlayItemChangedNotification with each report of its item ("playlist", and
-// "currentSong" as dictionaryWithSong() tells it). The signals, too, come with
-// every report.
+// learns from it what plays, by the notifications above and by signals, which
+// come with every report, too. Main thread only.
 class LQPlayerService : public QObject {
     Q_OBJECT
 public:
     enum State { Playing, Paused, Stopped };
 
+    // Made on first use, with the queue of the last run, and gone with the
+    // application object.
     static LQPlayerService& sharedInstance();
 
-    // Its commands and page events.
-    static void registerLQShell();
+    // The shared instance from now on.
+    explicit LQPlayerService(std::unique_ptr<LQAudioListPlayer> player, QObject* parent = nullptr);
+    ~LQPlayerService() override;
 
     // Makes the list the active one, with these songs alone. Without an index
     // it begins where the list's mode begins.
@@ -56,9 +62,10 @@ public:
     void seek(double fraction); // 0 to 1 of the song
 
     // Null until the first item; stays when the list becomes empty.
-    std::shared_ptr<LQSong> currentSong() const;
+    std::shared_ptr<LQSong> currentSong() const { return currentSong_; }
     State playState() const;
-    bool isPlaying() const;
+    QString statusText() const; // "play" or "pause", as pages know it
+    bool isPlaying() const { return isPlaying_; }
     double duration() const;     // seconds; 0: not known
     double playbackTime() const; // seconds
     double progress() const;     // 0 to 1; the target while a seek is under way
@@ -70,10 +77,10 @@ public:
     void setMute(bool mute); // false: back to the volume before
 
     // 2 standard, 3 high, 4 lossless.
-    int playQuality() const;
+    qint64 playQuality() const;
     bool canChangePlayQualityForCurrentSong() const;
-    QList<int> availableQualitiesForCurrentSong() const;
-    void changePlayQuality(int quality);
+    QList<qint64> availableQualitiesForCurrentSong() const;
+    void changePlayQuality(qint64 quality);
 
     // Endless lists that the service fills.
     void radioGuess();
@@ -105,6 +112,34 @@ public:
 signals:
     void playingChanged(bool playing); // before LQPlayerStatusChangedNotification
     void volumeChanged(double volume);
-    void playQualityChanged(int quality);
+    void playQualityChanged(qint64 quality);
     void currentSongFavoriteChanged(bool favorite); // another song, or another mind
+
+protected:
+    void timerEvent(QTimerEvent* event) override; // once a second while playing
+
+private:
+    void followPlayer();
+    void followLists();
+    void whenPrepared(std::function<void()> step);
+    void useActiveList();
+    void playItem(const PlayItemPtr& item, bool wasFetched);
+    void playerStateChanged(LQAudioPlayer::State state);
+    void playItemChanged(const PlayItemPtr& item);
+    void playlistModified(const QString& playlist, bool isNew);
+    void showFavorite();
+    void debounceToggleFavorite();
+    void post(const QString& notification, QVariantMap userInfo) const;
+
+    std::unique_ptr<LQAudioListPlayer> player_;
+    std::unique_ptr<PlayerVolume> volume_;
+    std::unique_ptr<ItemSources> sources_;
+    std::shared_ptr<LQSong> currentSong_;
+    bool isPlaying_ = false;
+    quint64 exceptionSkipCount_ = 0; // since the last song that played
+    double seekingProgress_ = 0;     // a seek that is about to be made
+    QBasicTimer progressTimer_;
+    double playbackDuration_ = 0; // seconds; where the sound should be by the clock
+    QBasicTimer favoriteTimer_;
+    QPointer<const QObject> favoriteSender_;
 };

@@ -1,17 +1,15 @@
 #pragma once
 
-#include "Base/Core/LQError.h"
-
-class LQAudioPlayItem;
+#include "Player/AudioPlayer/LQAudioPlayItem.h"
 
 // Learns the moments of an item's life, in this order: startPlay, playing (again
 // with each resume), completePlay or exception, leave. Main thread.
 class LQPlayerStatistics {
 public:
     virtual ~LQPlayerStatistics() = default;
-    virtual void startPlay(const std::shared_ptr<LQAudioPlayItem>&) {}
-    virtual void playing(const std::shared_ptr<LQAudioPlayItem>&) {}
-    virtual void completePlay(const std::shared_ptr<LQAudioPlayItem>&) {}
-    virtual void exception(const std::shared_ptr<LQAudioPlayItem>&, const LQError&) {}
-    virtual void leave(const std::shared_ptr<LQAudioPlayItem>&) {}
+    virtual void startPlay(const PlayItemPtr& item) = 0;
+    virtual void playing(const PlayItemPtr& item) = 0;
+    virtual void completePlay(const PlayItemPtr& item) = 0;
+    virtual void exception(const PlayItemPtr& item, const LQError& error) = 0;
+    virtual void leave(const PlayItemPtr& item) = 0;
 };
