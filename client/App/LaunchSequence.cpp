@@ -10,6 +10,7 @@
 #include "Library/LocalMusic/LQLocalMusic.h"
 #include "Neighbours/Neighbours.h"
 #include "Pages/Profile/WebProfile.h"
+#include "Player/NowPlaying/LQNowPlayingInfoUpdater.h"
 #include "Statistics/CrashReport/LQCrashReport.h"
 #include "Statistics/LQStatistics.h"
 #include "UsagePing.h"
@@ -44,12 +45,11 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"commands, pages' events", [](auto&) { LQShellAdapter::setUp(); }},
         {"links, environment, style", [](auto&) { LQCommonAdapter::setUp(); }},
         {"settings, hot keys", [](auto&) { Neighbours::all().settings->setUp(); }},
-        {"clicks on the player's controls", [](auto&) { Neighbours::all().player->setUpTracking(); }},
         {"music database", [](auto&) { LQDBManager::sharedInstance(); }},
         {"local music", [](auto&) { LQLocalMusic::setupLocalMusic(); }},
         {"main window", [](auto& app) { app.setupMainViewController(); }},
         {"updates", [](auto& app) { app.afterFirstPaint([&app] { app.checkForUpdate(true); }); }},
-        {"player", [](auto&) { Neighbours::all().player->setUp(); }},
+        {"player in the desktop's controls", [](auto& app) { LQNowPlayingInfoUpdater::setUp(app.remote()); }},
         {"tray", [](auto&) { Neighbours::all().settings->rebuildTrayView(); }},
         {"sound devices", [](auto&) { Neighbours::all().settings->watchAudioDevices(); }},
         {"downloads", [](auto&) { platform::runOnMainThread([] { Neighbours::all().download->setUp(); }); }},
