@@ -194,6 +194,14 @@ TEST_F(HttpReaders, EndWhereAServerOfUntoldSizeHasNoMore) {
     EXPECT_TRUE(readFrom(reader, 0) == song);
 }
 
+TEST_F(HttpReaders, TakeTheConnectionOfTheSongBefore) {
+    server.put("/song", {song});
+    for (int i = 0; i < 2; ++i)
+        EXPECT_TRUE(readFrom(*window(), 0) == song);
+    ASSERT_EQ(server.requests().size(), 2u);
+    EXPECT_EQ(server.requests()[0].connection, server.requests()[1].connection);
+}
+
 TEST_F(HttpReaders, GoOnBehindALostConnection) {
     server.put("/song", {.bytes = song, .cutAt = 300'000});
     EXPECT_TRUE(readFrom(*window(), 0) == song);
