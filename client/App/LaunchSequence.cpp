@@ -19,6 +19,7 @@
 #include <QThreadPool>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
