@@ -24,7 +24,6 @@ inline const QString pictureHost = QStringLiteral("img.pelora.example");
 inline const QString webDomain = QStringLiteral("pelora.example");
 // Scripts, styles and pictures of pages.
 inline const QString contentHostDomain = QStringLiteral("cdn.pelora.example");
-inline const QString memberPage = QStringLiteral("https://www.pelora.example/vip");
 // Where each start is counted for the statistics of earlier versions. Empty: nowhere.
 inline const QUrl usagePing;
 
@@ -36,6 +35,12 @@ inline const QString statisticsSecret = QStringLiteral("zqv");
 // takes the place of every host. Empty as a rule.
 inline QUrl developmentService() {
     return QUrl(qEnvironmentVariable("PELORA_SERVICE"));
+}
+
+// A page of the service's web site, with "_outside" in its query for the system's browser.
+inline QString sitePage(const QString& path) {
+    const QString development = qEnvironmentVariable("PELORA_SERVICE");
+    return (development.isEmpty() ? QStringLiteral("https://www.pelora.example") : development) + path;
 }
 
 // Where pages' pictures are uploaded to, and looked at afterwards.
