@@ -42,11 +42,6 @@ Neighbours& Neighbours::all() {
     return neighbours;
 }
 
-void AccountNeighbour::checkLogin(std::function<void(bool)> completion) {
-    tellMissing(u"登录"_s);
-    completion(true);
-}
-
 void SongCollectNeighbour::registerLQShell() {
     LQMissingCommand::registerFor(u"添加到歌单"_s, {u"lqcommand://song/addToCollect"_s});
 }

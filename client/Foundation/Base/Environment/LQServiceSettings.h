@@ -24,7 +24,6 @@ inline const QString pictureHost = QStringLiteral("img.pelora.example");
 inline const QString webDomain = QStringLiteral("pelora.example");
 // Scripts, styles and pictures of pages.
 inline const QString contentHostDomain = QStringLiteral("cdn.pelora.example");
-inline const QString memberPage = QStringLiteral("https://www.pelora.example/vip");
 // Where each start is counted for the statistics of earlier versions. Empty: nowhere.
 inline const QUrl usagePing;
 

@@ -21,10 +21,9 @@ struct VNSDKConnection::State {
 namespace {
 
 NetworkThread& network() {
-    static NetworkThread& thread =
-        NetworkThread::start(u"network"_s, [](QNetworkAccessManager& manager) {
-            manager.setCookieJar(new CookieStore(CookieStore::defaultPath()));
-        });
+    static NetworkThread& thread = NetworkThread::start(u"network"_s, [](QNetworkAccessManager& manager) {
+        manager.setCookieJar(new CookieStore(CookieStore::defaultPath()));
+    });
     return thread;
 }
 
