@@ -15,8 +15,12 @@
 #include "Statistics/LQStatistics.h"
 #include "UsagePing.h"
 #include "platform/MainThread.h"
+#include "tonvale/KWMediaPlayerProxy.h"
+
+#include <QThreadPool>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -53,6 +57,14 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"tray", [](auto&) { Neighbours::all().settings->rebuildTrayView(); }},
         {"sound devices", [](auto&) { Neighbours::all().settings->watchAudioDevices(); }},
         {"downloads", [](auto&) { platform::runOnMainThread([] { Neighbours::all().download->setUp(); }); }},
+        // When the pages' engine has started, so that the first song finds them there.
+        {"decoders",
+         [](auto& app) {
+             app.afterFirstPaint([&app] {
+                 platform::runOnMainThreadAfter(
+                     2s, &app, [] { QThreadPool::globalInstance()->start(tonvale::loadDecoders); });
+             });
+         }},
         {"network", [](auto& app) { app.afterFirstPaint([] { LQReachabilityManager::sharedIntance(); }); }},
         {"song details that pages fetch", [](auto&) { announceAnswersForPages(); }},
     };

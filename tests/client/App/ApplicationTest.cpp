@@ -16,6 +16,7 @@
 #include "Player/Service/LQPlayerService.h"
 #include "Settings/LQGlobalConfiguration.h"
 #include "Shell/LQShell.h"
+#include "Song/LQSong.h"
 #include "Statistics/ZKAnalytics.h"
 #include "Storage/LQConfigService.h"
 #include "Storage/Module/UVFSCacheManager.h"
