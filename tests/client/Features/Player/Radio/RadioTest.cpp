@@ -15,9 +15,9 @@ struct RadioTest : PlayerFixture {
         QJsonArray records;
         for (int i = 0; i < count; ++i)
             records.append(QJsonObject{{"songId", 1001 + i}});
-        gateway.answerNext(radioSongs, service::GatewayAnswer::success(QJsonObject{{"list", records}}));
+        gateway_.answerNext(radioSongs, service::GatewayAnswer::success(QJsonObject{{"list", records}}));
     }
-    size_t requests() const { return gateway.calls(radioSongs).size(); }
+    size_t requests() const { return gateway_.calls(radioSongs).size(); }
 };
 
 } // namespace
@@ -29,7 +29,7 @@ TEST_F(RadioTest, AsksForMoreSongsNearItsEnd) {
     EXPECT_EQ(playing(), "1001-high.mp3");
     ASSERT_EQ(list().identifier(), "artist");
     ASSERT_EQ(list().numberOfItems(), 10);
-    const QJsonObject request = gateway.calls(radioSongs)[0].model;
+    const QJsonObject request = gateway_.calls(radioSongs)[0].model;
     EXPECT_EQ(request, QJsonObject({{"radioType", 5}, {"extraId", 7}, {"limit", 20}}));
 
     player.play(7);
@@ -57,7 +57,7 @@ TEST_F(RadioTest, OnlyTheServiceEditsIt) {
     }
     static_cast<LQRadioPlaylist&>(list()).dislikeCurrent();
     EXPECT_EQ(playing(), "1002-high.mp3");
-    const auto dislikes = [&] { return gateway.calls("wexo.nimbara.fav.songfavoriteservice.unlikesong"); };
+    const auto dislikes = [&] { return gateway_.calls("wexo.nimbara.fav.songfavoriteservice.unlikesong"); };
     ASSERT_TRUE(QTest::qWaitFor([&] { return !dislikes().empty(); }));
     EXPECT_EQ(dislikes()[0].model["songIds"], "1001");
 }
@@ -65,7 +65,7 @@ TEST_F(RadioTest, OnlyTheServiceEditsIt) {
 TEST_F(RadioTest, WhatPlaysGoesOnWhenThereIsNoAnswer) {
     player.playWithSongIds({"1001"}, "mainlist");
     playing();
-    gateway.answerNext(radioSongs, service::GatewayAnswer::failure("FAIL", "away"));
+    gateway_.answerNext(radioSongs, service::GatewayAnswer::failure("FAIL", "away"));
     player.radioGuess();
     ASSERT_TRUE(QTest::qWaitFor([&] { return requests() == 1; }));
     QTest::qWait(100);

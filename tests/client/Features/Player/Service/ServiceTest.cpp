@@ -86,11 +86,11 @@ TEST_F(PlayerServiceTest, ASongThatNobodyKnowsIsAskedForOnce) {
     item->updateWithRemoteSong(std::make_shared<LQRemoteSong>(QVariantMap{{"songId", 1002}}));
     item->setPrepareState(LQAudioPlayItem::PrepareFailed);
     LQRemoteSongDataCenter::sharedInstance().clearCache();
-    gateway.reset();
-    gateway.answerNext("wexo.nimbara.music.songservice.getsongs", service::GatewayAnswer::success());
+    gateway_.reset();
+    gateway_.answerNext("wexo.nimbara.music.songservice.getsongs", service::GatewayAnswer::success());
     player.play(1);
     ASSERT_TRUE(QTest::qWaitFor([] { return toast() == "网络错误，请稍候再试"; }));
-    EXPECT_EQ(gateway.calls("wexo.nimbara.music.songservice.getsongs").size(), 1);
+    EXPECT_EQ(gateway_.calls("wexo.nimbara.music.songservice.getsongs").size(), 1);
     EXPECT_TRUE(opened().isEmpty());
 }
 

@@ -35,7 +35,7 @@ struct PlayStatisticsTest : GatewayFixture {
     QList<int> playlogs() {
         QTest::qWait(50);
         QList<int> points;
-        for (const auto& call : gateway.calls(addPlaylog))
+        for (const auto& call : gateway_.calls(addPlaylog))
             points << call.model["startPoint"].toInt();
         return points;
     }
@@ -57,7 +57,7 @@ TEST_F(PlayStatisticsTest, ASongIsLoggedAtItsBeginningAndAfterTwoMinutes) {
     statistics.completePlay(song);
     QTest::qWait(300);
     EXPECT_THAT(playlogs(), ElementsAre(1, 120));
-    EXPECT_EQ(gateway.calls(addPlaylog)[0].model["type"], 17);
+    EXPECT_EQ(gateway_.calls(addPlaylog)[0].model["type"], 17);
 
     statistics.startPlay(song = itemOf(1002)); // skipped early
     statistics.playing(song);
