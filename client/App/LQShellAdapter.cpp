@@ -8,6 +8,7 @@
 #include "Neighbours/SongListCommands.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Pages/Profile/WebProfile.h"
+#include "Player/Service/PlayerCommands.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Shell/LQCommandURL.h"
 #include "Shell/LQShell.h"
@@ -66,6 +67,8 @@ void LQShellAdapter::setUp() {
     registerAccountCommands();
     registerSongListCommands();
     registerLinkCommands();
+    registerPlayerCommands();
+    registerPlayerPageCommands();
     registerWebContainerCommands();
     registerDebuggingCommands();
     LQCommandManager::sharedInstance().registerCommands<SidebarCommands>();
@@ -73,7 +76,6 @@ void LQShellAdapter::setUp() {
 
     const Neighbours& neighbours = Neighbours::all();
     neighbours.songCollect->registerLQShell();
-    neighbours.player->registerLQShell();
     neighbours.localMusic->registerLQShell();
     neighbours.download->registerLQShell();
 }

@@ -8,6 +8,7 @@
 #include "LQShellAdapter.h"
 #include "Neighbours/Neighbours.h"
 #include "Pages/Profile/WebProfile.h"
+#include "Player/NowPlaying/LQNowPlayingInfoUpdater.h"
 #include "Statistics/CrashReport/LQCrashReport.h"
 #include "Statistics/LQStatistics.h"
 #include "UsagePing.h"
@@ -44,7 +45,6 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"commands, pages' events", [](auto&) { LQShellAdapter::setUp(); }},
         {"links, environment, style", [](auto&) { LQCommonAdapter::setUp(); }},
         {"settings, hot keys", [](auto&) { Neighbours::all().settings->setUp(); }},
-        {"clicks on the player's controls", [](auto&) { Neighbours::all().player->setUpTracking(); }},
         {"music database", [](auto&) { Neighbours::all().localMusic->openDatabase(); }},
         {"local music", [](auto&) { Neighbours::all().localMusic->setUp(); }},
         {"an earlier client's data", [](auto&) { Neighbours::all().localMusic->migrate(); }},
@@ -57,7 +57,7 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
              });
          }},
         {"updates", [](auto& app) { app.afterFirstPaint([&app] { app.checkForUpdate(true); }); }},
-        {"player", [](auto&) { Neighbours::all().player->setUp(); }},
+        {"player in the desktop's controls", [](auto& app) { LQNowPlayingInfoUpdater::setUp(app.remote()); }},
         {"tray", [](auto&) { Neighbours::all().settings->rebuildTrayView(); }},
         {"sound devices", [](auto&) { Neighbours::all().settings->watchAudioDevices(); }},
         {"downloads", [](auto&) { platform::runOnMainThread([] { Neighbours::all().download->setUp(); }); }},

@@ -11,16 +11,18 @@ constexpr auto property = "playcontrol_userInfo";
 
 } // namespace
 
+LQPlayControlTracking::LQPlayControlTracking(const QObject* control) {
+    if (const QVariant userInfo = control ? control->property(property) : QVariant(); userInfo.isValid())
+        userInfo_ = userInfo.toMap();
+}
+
+LQPlayControlTracking::LQPlayControlTracking(const QString& source) : userInfo_({{u"source"_s, source}}) {}
+
 void LQPlayControlTracking::setPlaycontrol_userInfo(QObject* control, const QVariantMap& userInfo) {
     control->setProperty(property, userInfo);
 }
 
-std::optional<QVariantMap> LQPlayControlTracking::playcontrol_userInfo(const QObject* control) {
-    const QVariant userInfo = control ? control->property(property) : QVariant();
-    return userInfo.isValid() ? std::optional(userInfo.toMap()) : std::nullopt;
-}
-
-void LQPlayControlTracking::track(const QObject* sender, Click click) {
+void LQPlayControlTracking::track(Click click) const {
     static const struct {
         QString control, action;
     } names[] = {
@@ -31,12 +33,12 @@ void LQPlayControlTracking::track(const QObject* sender, Click click) {
         {u"control.togglefav"_s, u"fav"_s},
         {u"control.togglefav"_s, u"unfav"_s},
     };
-    auto parameters = playcontrol_userInfo(sender);
-    if (!parameters)
+    if (!userInfo_)
         return;
+    QVariantMap parameters = *userInfo_;
     const auto& [control, action] = names[int(click)];
     if (!action.isNull())
-        parameters->insert(u"action"_s, action);
-    LQLog(u"Default"_s, u"==== [%1], (source: %2)"_s.arg(control, parameters->value(u"source"_s).toString()));
-    LQStatistics::sendClickEvent(control, u"player"_s, *parameters);
+        parameters.insert(u"action"_s, action);
+    LQLog(u"Default"_s, u"==== [%1], (source: %2)"_s.arg(control, parameters.value(u"source"_s).toString()));
+    LQStatistics::sendClickEvent(control, u"player"_s, parameters);
 }

@@ -5,16 +5,21 @@
 
 #include <optional>
 
-// Counts clicks on whatever moves the player. A control or menu item is counted
-// once it has a user info, which names its place under "source", such as
-// "dockmenu" or "touchbar".
+// Where a click on the player's behalf came from, for the usage statistics: a
+// control or menu item, which is counted once it has a user info that names its
+// place under "source"; or that place itself, such as "dockmenu".
 class LQPlayControlTracking {
 public:
     enum class Click { Play, Pause, Previous, Next, Favorite, Unfavorite }; // what the click will do
 
+    LQPlayControlTracking(const QObject* control);
+    LQPlayControlTracking(const QString& source);
+
     // Stays with the control until it is replaced.
     static void setPlaycontrol_userInfo(QObject* control, const QVariantMap& userInfo);
-    static std::optional<QVariantMap> playcontrol_userInfo(const QObject* control);
 
-    static void track(const QObject* sender, Click click);
+    void track(Click click) const;
+
+private:
+    std::optional<QVariantMap> userInfo_;
 };

@@ -342,6 +342,7 @@ void LQPlayerService::playerStateChanged(LQAudioPlayer::State state) {
         playbackDuration_ = playbackTime();
         progressTimer_.start(progressInterval, this);
         volume_->rampUp();
+        sources_->refresh(lists().activeList()->audioPlaylist()->nextItem()); // so that it can follow at once
     } else {
         progressTimer_.stop();
     }

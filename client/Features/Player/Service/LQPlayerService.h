@@ -1,9 +1,9 @@
 #pragma once
 
+#include "LQPlayControlTracking.h"
 #include "Player/AudioPlayer/LQAudioPlayer.h"
 
 #include <QBasicTimer>
-#include <QPointer>
 #include <QStringList>
 #include <QVariantMap>
 
@@ -89,16 +89,15 @@ public:
     void radioArtist(qint64 artistId);
     void radioSimilarSongs(qint64 songId);
 
-    // A click on a control: counted with what LQPlayControlTracking says of the
-    // sender, then done.
-    void playOrPause(const QObject* sender);
-    void playPrevious(const QObject* sender);
-    void playNext(const QObject* sender);
-    void toggleFavorite(const QObject* sender); // of the playing song; a burst of clicks is one
+    // A click: counted, then done.
+    void playOrPause(const LQPlayControlTracking& sender);
+    void playPrevious(const LQPlayControlTracking& sender);
+    void playNext(const LQPlayControlTracking& sender);
+    void toggleFavorite(const LQPlayControlTracking& sender); // of the playing song; a burst of clicks is one
 
     // Counted only.
-    void trackPlayOrPause(const QObject* sender);
-    void trackFavorite(const QObject* sender);
+    void trackPlayOrPause(const LQPlayControlTracking& sender);
+    void trackFavorite(const LQPlayControlTracking& sender);
 
     // The button does it from now on, and shows what holds.
     void bindPlayButton(QAbstractButton* button);
@@ -141,5 +140,5 @@ private:
     QBasicTimer progressTimer_;
     double playbackDuration_ = 0; // seconds; where the sound should be by the clock
     QBasicTimer favoriteTimer_;
-    QPointer<const QObject> favoriteSender_;
+    std::optional<LQPlayControlTracking> favoriteSender_;
 };

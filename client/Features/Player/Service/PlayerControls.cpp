@@ -1,4 +1,3 @@
-#include "LQPlayControlTracking.h"
 #include "LQPlayerService.h"
 #include "SongLists/LQSongCollectService.h"
 
@@ -12,22 +11,22 @@ constexpr int burst = 100; // ms; clicks that follow each other faster are one
 
 } // namespace
 
-void LQPlayerService::playOrPause(const QObject* sender) {
+void LQPlayerService::playOrPause(const LQPlayControlTracking& sender) {
     trackPlayOrPause(sender);
     togglePlaying();
 }
 
-void LQPlayerService::playPrevious(const QObject* sender) {
-    LQPlayControlTracking::track(sender, Click::Previous);
+void LQPlayerService::playPrevious(const LQPlayControlTracking& sender) {
+    sender.track(Click::Previous);
     playPrevious();
 }
 
-void LQPlayerService::playNext(const QObject* sender) {
-    LQPlayControlTracking::track(sender, Click::Next);
+void LQPlayerService::playNext(const LQPlayControlTracking& sender) {
+    sender.track(Click::Next);
     playNext();
 }
 
-void LQPlayerService::toggleFavorite(const QObject* sender) {
+void LQPlayerService::toggleFavorite(const LQPlayControlTracking& sender) {
     favoriteSender_ = sender;
     favoriteTimer_.start(burst, this);
 }
@@ -36,17 +35,17 @@ void LQPlayerService::debounceToggleFavorite() {
     favoriteTimer_.stop();
     if (!currentSong_)
         return;
-    trackFavorite(favoriteSender_);
+    trackFavorite(*favoriteSender_);
     LQSongCollectService::globalService().setFavorite(!currentSong_->favorite, {currentSong_->songId});
 }
 
-void LQPlayerService::trackPlayOrPause(const QObject* sender) {
-    LQPlayControlTracking::track(sender, isPlaying_ ? Click::Pause : Click::Play);
+void LQPlayerService::trackPlayOrPause(const LQPlayControlTracking& sender) {
+    sender.track(isPlaying_ ? Click::Pause : Click::Play);
 }
 
-void LQPlayerService::trackFavorite(const QObject* sender) {
+void LQPlayerService::trackFavorite(const LQPlayControlTracking& sender) {
     const bool isFavorite = currentSong_ && currentSong_->favorite;
-    LQPlayControlTracking::track(sender, isFavorite ? Click::Unfavorite : Click::Favorite);
+    sender.track(isFavorite ? Click::Unfavorite : Click::Favorite);
 }
 
 void LQPlayerService::bindPlayButton(QAbstractButton* button) {
