@@ -3,6 +3,7 @@
 #include "App/MiniMode.h"
 #include "App/PlayerActions.h"
 #include "App/RemoteCommands.h"
+#include "Library/LocalMusic/LQLocalSongManager.h"
 #include "Main/Sidebar/LQMenuItemCell.h"
 #include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
@@ -13,6 +14,8 @@
 #include "Player/Queue/LQPlaylistManager.h"
 #include "Player/Service/LQPlayerService.h"
 #include "Settings/LQGlobalConfiguration.h"
+#include "Shell/LQShell.h"
+#include "Song/LQSong.h"
 #include "Statistics/ZKAnalytics.h"
 #include "Storage/LQConfigService.h"
 #include "Storage/Module/UVFSCacheManager.h"
@@ -66,13 +69,6 @@ struct Settings : SettingsNeighbour {
     void rebuildTrayView() override { note("tray"); }
     void watchAudioDevices() override { note("sound devices"); }
 };
-struct LocalMusic : LocalMusicNeighbour {
-    QStringList imported;
-    void openDatabase() override { note("database"); }
-    void setUp() override { note("local music"); }
-    void migrate() override { note("migration"); }
-    void importAndPlay(const QStringList& paths) override { imported << paths; }
-};
 struct Downloads : DownloadNeighbour {
     void setUp() override { note("downloads"); }
 };
@@ -104,14 +100,12 @@ struct ApplicationTest : Test {
     LQPlaylistManager lists;
     LQPlayerService player{std::make_unique<LQAudioListPlayer>(
         std::make_unique<LQAudioPlayer>(std::make_unique<test::ScriptedEngine>(engine)))};
-    std::shared_ptr<LocalMusic> localMusic = std::make_shared<LocalMusic>();
     std::shared_ptr<Account> account = std::make_shared<Account>();
 
     ApplicationTest() {
         journal = &journalOfTest;
         auto& all = Neighbours::all();
         all = {};
-        all.localMusic = localMusic;
         all.packages = std::make_shared<Packages>();
         all.account = account;
         all.settings = std::make_shared<Settings>();
@@ -138,7 +132,7 @@ TEST_F(ApplicationTest, StartsItsModulesInTheirOrder) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
     EXPECT_EQ(journalOfTest,
-              QStringList({"offline pages", "settings", "database", "local music", "migration", "sign-in",
+              QStringList({"offline pages", "settings", "sign-in",
                            "tray", "sound devices"})); // downloads: with the event loop
     EXPECT_TRUE(app.window().isVisible());
 }
@@ -187,15 +181,22 @@ TEST_F(ApplicationTest, TrimsWatchedFoldersWhenTheUserLeavesIt) {
 
 TEST_F(ApplicationTest, OpensFilesOrOneFolder) {
     const QTemporaryDir folder;
-    const QString file = folder.filePath("a.mp3");
+    for (const char* name : {"a.mp3", "b.mp3"}) {
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(name) > 0);
+    }
+    LQShell::sharedInstance(); // knows no player here
     AppDelegate app;
-    app.openFiles({folder.path(), file});
-    EXPECT_EQ(localMusic->imported, QStringList(file));
-    app.openFiles({folder.path()});
-    EXPECT_EQ(localMusic->imported.last(), folder.path());
-    app.openFiles({folder.path(), folder.path()});
-    app.openFiles({});
-    EXPECT_EQ(localMusic->imported.size(), 2);
+    const auto songsAfterOpening = [&](const QStringList& paths) {
+        app.openFiles(paths);
+        QEventLoop loop;
+        QTimer::singleShot(500ms, &loop, &QEventLoop::quit);
+        loop.exec();
+        return LQLocalSongManager::sharedInstance().localSongs().size();
+    };
+    EXPECT_EQ(songsAfterOpening({folder.path(), folder.path()}), 0);
+    EXPECT_EQ(songsAfterOpening({folder.path(), folder.filePath("a.mp3")}), 1);
+    EXPECT_EQ(songsAfterOpening({folder.path()}), 2);
 }
 
 TEST_F(ApplicationTest, VolumeStopsAtItsEnds) {

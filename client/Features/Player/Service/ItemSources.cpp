@@ -2,9 +2,9 @@
 
 #include "Base/Core/LQLogFactory.h"
 #include "Gateway/LQReachabilityManager.h"
-#include "Library/LQLocalMusic.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
 #include "Library/LQRemoteSongDataCenter.h"
-#include "Library/LQSongCacheManager.h"
+#include "Library/Files/LQSongCacheManager.h"
 #include "PlayDecisions.h"
 #include "Settings/LQGlobalConfiguration.h"
 #include "SongAuthorization.h"
@@ -65,7 +65,7 @@ std::optional<qint64> ItemSources::choose(const PlayItemPtr& item) {
     const auto song = remoteSong(item);
     if (!song)
         return {};
-    if (const auto local = LQLocalMusic::sharedInstance().localSongBySongId(song->songId)) {
+    if (const auto local = LQLocalMusic::localSongBySongId(song->songId)) {
         item->updateWithLocalSong(*local);
         return {};
     }
@@ -125,7 +125,7 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
             failed->hasExpired = remote->playURLHasExpired();
         if (const auto local = std::dynamic_pointer_cast<LQLocalSong>(song);
             local && failed->isFileMissing && !local->isRemoved)
-            LQLocalMusic::sharedInstance().deleteAudioWithSong(*local);
+            LQLocalMusic::deleteAudioWithSong(local);
     }
     const double heard = item && item->duration > 0 ? item->metric.playedDuration / item->duration : 0;
     const Recovery recovery = decideRecovery(failed, isReachable());

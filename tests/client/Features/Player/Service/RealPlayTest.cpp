@@ -1,5 +1,5 @@
 #include "../../../Foundation/Gateway/GatewayFixture.h"
-#include "Library/LQSongCacheManager.h"
+#include "Library/Files/LQSongCacheManager.h"
 #include "Player/AudioPlayer/LQAudioListPlayer.h"
 #include "Player/Queue/LQPlaylistManager.h"
 #include "Player/Service/LQPlayerService.h"
