@@ -15,7 +15,6 @@
 #include "Player/Service/LQPlayerService.h"
 #include "Settings/LQGlobalConfiguration.h"
 #include "Shell/LQShell.h"
-#include "Song/LQSong.h"
 #include "Statistics/ZKAnalytics.h"
 #include "Storage/LQConfigService.h"
 #include "Storage/Module/UVFSCacheManager.h"
@@ -131,9 +130,8 @@ struct ApplicationTest : Test {
 TEST_F(ApplicationTest, StartsItsModulesInTheirOrder) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
-    EXPECT_EQ(journalOfTest,
-              QStringList({"offline pages", "settings", "sign-in",
-                           "tray", "sound devices"})); // downloads: with the event loop
+    EXPECT_EQ(journalOfTest, QStringList({"offline pages", "settings", "sign-in", "tray",
+                                          "sound devices"})); // downloads: with the event loop
     EXPECT_TRUE(app.window().isVisible());
 }
 

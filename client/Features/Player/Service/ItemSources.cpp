@@ -2,9 +2,9 @@
 
 #include "Base/Core/LQLogFactory.h"
 #include "Gateway/LQReachabilityManager.h"
-#include "Library/LocalMusic/LQLocalMusic.h"
-#include "Library/LQRemoteSongDataCenter.h"
 #include "Library/Files/LQSongCacheManager.h"
+#include "Library/LQRemoteSongDataCenter.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
 #include "PlayDecisions.h"
 #include "Settings/LQGlobalConfiguration.h"
 #include "SongAuthorization.h"
@@ -41,7 +41,13 @@ ItemSources::ItemSources(LQAudioListPlayer& player) : player_(player) {
     });
     connect(&player, &LQAudioListPlayer::playItemChanged, this, &ItemSources::itemChanged);
     connect(&player, &LQAudioListPlayer::willBeginPlayItem, this, [this](const PlayItemPtr& item) {
-        if (const auto song = remoteSong(item); song && item->isStream())
+        const auto song = remoteSong(item);
+        if (!song || !item->isStream())
+            return;
+        // It may have been kept since it was chosen: a song that is repeated plays from there.
+        if (const auto cached = cachedSong(song->songId); cached && cached->quality >= playQuality_)
+            item->url = cached->path;
+        else
             item->cachePath = streams_.pathForSong(song->songId);
     });
     connect(&player, &LQAudioListPlayer::cacheComplete, this, [this](const PlayItemPtr& item) {

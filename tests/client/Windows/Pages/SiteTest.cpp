@@ -1,9 +1,11 @@
 #include "PagesFixture.h"
 
 #include "Catalogue.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
 #include "Player/Playlist/LQSongPlaylist.h"
 #include "Player/Queue/LQPlaylistManager.h"
 #include "Player/Service/LQPlayerService.h"
+#include "SampleFiles.h"
 #include "Shell/HostedPages.h"
 #include "platform/MainThread.h"
 
@@ -85,6 +87,26 @@ TEST_F(Site, playsWithOneClick) {
     EXPECT_TRUE(waitFor("answers[903]?.list.find(song => song.songId == 1001)?.songName"));
 
     list->removeAllPlayItems();
+}
+
+TEST_F(Site, listsPlaysAndDeletesSongsOfThisMachine) {
+    tonvale::setMainThreadRunner(platform::runOnMainThread);
+    open("local-song");
+    EXPECT_TRUE(run("!!document.querySelector('.empty')").toBool());
+    LQLocalSongManager::sharedInstance().importAudioFiles(
+        {QString::fromStdString(test::soundFile("one.mp3", "-metadata album=Beta")),
+         QString::fromStdString(test::soundFile("two.mp3"))});
+    ASSERT_TRUE(waitFor("document.querySelectorAll('.song').length == 2"));
+    run("document.querySelectorAll('.song button')[0].click()");
+    EXPECT_TRUE(waitFor("document.querySelector('.song').dataset.playing == ''"));
+    run("document.querySelectorAll('nav button')[1].click()");
+    EXPECT_TRUE(waitFor("document.querySelector('h2')?.textContent == 'Beta'"));
+    EXPECT_TRUE(waitFor("document.querySelector('.song').dataset.playing == ''"));
+    run("const [, remove] = document.querySelectorAll('.song .actions button'); remove.click(); "
+        "remove.click()");
+    EXPECT_TRUE(waitFor("document.querySelectorAll('.song').length == 1"));
+    EXPECT_EQ(LQLocalMusic::localSongsGroupBy().size(), 1);
+    LQPlaylistManager::sharedInstance().activeList()->removeAllPlayItems();
 }
 
 TEST_F(Site, uploadsAPictureForAPage) {
