@@ -246,7 +246,7 @@ void AppDelegate::openFiles(const QStringList& paths) {
         QStringList audioIds;
         for (const auto& song : songs)
             audioIds << QString::number(song->audioId);
-        LQShell::sharedInstance().exec(u"lqcommand://player/play"_s, {{u"audioIds"_s, audioIds.join(u',')}});
+        player().playWithAudioIds(audioIds, u"mainlist"_s);
     };
     if (QFileInfo(files[0]).isDir())
         LQLocalSongManager::sharedInstance().importAudioWithDirectory(files[0], play);

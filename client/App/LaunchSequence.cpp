@@ -13,6 +13,7 @@
 #include "Neighbours/Neighbours.h"
 #include "Pages/Profile/WebProfile.h"
 #include "Player/NowPlaying/LQNowPlayingInfoUpdater.h"
+#include "Player/SoundEffect/LQPlayerSoundEffectService.h"
 #include "Statistics/CrashReport/LQCrashReport.h"
 #include "Statistics/LQStatistics.h"
 #include "UsagePing.h"
@@ -63,6 +64,7 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
          }},
         {"updates", [](auto& app) { app.afterFirstPaint([&app] { app.checkForUpdate(true); }); }},
         {"player in the desktop's controls", [](auto& app) { LQNowPlayingInfoUpdater::setUp(app.remote()); }},
+        {"sound effects", [](auto&) { LQPlayerSoundEffectService::sharedInstance(); }},
         {"tray", [](auto&) { Neighbours::all().settings->rebuildTrayView(); }},
         {"sound devices", [](auto&) { Neighbours::all().settings->watchAudioDevices(); }},
         {"downloads", [](auto&) { platform::runOnMainThread([] { Neighbours::all().download->setUp(); }); }},
