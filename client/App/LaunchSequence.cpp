@@ -54,7 +54,7 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"settings, hot keys", [](auto&) { Neighbours::all().settings->setUp(); }},
         {"music database", [](auto&) { LQDBManager::sharedInstance(); }},
         {"local music", [](auto&) { LQLocalMusic::setupLocalMusic(); }},
-        {"an earlier client's music", [](auto&) { LQMigration::migrate({}); }},
+        {"an earlier client's music", [](auto&) { LQMigration::migrate(); }},
         {"main window", [](auto& app) { app.setupMainViewController(); }},
         {"an earlier client's data",
          [](auto& app) {

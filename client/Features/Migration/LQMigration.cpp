@@ -1,7 +1,10 @@
 #include "LQMigration.h"
 
 #include "Library/Files/LQLocalSongFileManager.h"
+#include "Library/LQRemoteSongDataCenter.h"
 #include "Library/LocalMusic/LQLocalSongManager.h"
+#include "Player/Playlist/LQSongPlaylist.h"
+#include "Player/Queue/LQPlaylistManager.h"
 #include "Statistics/LQStatistics.h"
 #include "Storage/Database/UlvoDB.h"
 #include "platform/SerialQueue.h"
@@ -77,6 +80,21 @@ void migrateLocalSongs(UlvoDB database, const std::function<void()>& completion)
 }
 
 } // namespace
+
+void LQMigration::importPlayQueue(const Songs& songs, qsizetype index,
+                                  const std::function<void(qsizetype)>& completion) {
+    LQRemoteSongDataCenter::sharedInstance().storeSongs(songs);
+    const auto list = LQPlaylistManager::sharedInstance().activeList();
+    list->whenPrepared([=] { // the last run's queue is there
+        if (list->numberOfItems() > 0)
+            return;
+        list->addSongs(LQSongs(songs.begin(), songs.end()), LQSongPlaylist::Replace, [=](qint64 kept) {
+            if (index < kept)
+                list->moveToIndex(index);
+            completion(kept);
+        });
+    });
+}
 
 void LQMigration::migrate(const QueueImport& importQueue) {
     const QString done = u"migrated"_s;
