@@ -2,6 +2,7 @@
 
 #include "Base/Core/LQLogFactory.h"
 #include "ImportProgress.h"
+#include "Library/Database/LQDBManager.h"
 #include "Library/Database/LQLocalSongDBInterface.h"
 #include "Library/Database/SongRecords.h"
 #include "Library/Files/FileIcon.h"
@@ -115,6 +116,10 @@ void LQLocalSongManager::setup() {
     auto& lifecycle = platform::ApplicationLifecycle::instance();
     QObject::connect(&lifecycle, &platform::ApplicationLifecycle::willTerminate, &lifecycle,
                      [this] { stop(); });
+    recoveryQueue_.async([this] {
+        if (LQDBManager::sharedInstance().repair())
+            reload();
+    });
     auto& defaults = platform::UserDefaults::standard();
     const QString done = u"local-id3-compensate"_s;
     if (defaults.value(done).toBool())
