@@ -66,5 +66,6 @@ void PlayBarBinding::showProgress() {
 }
 
 void PlayBarBinding::timerEvent(QTimerEvent*) {
-    showProgress();
+    if (bar.isVisible() && !bar.window()->isMinimized())
+        showProgress();
 }

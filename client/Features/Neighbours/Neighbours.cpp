@@ -1,10 +1,13 @@
 #include "Neighbours.h"
 
+#include "Bridge/Command/LQHybridCommand.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Shell/HostedPages.h"
 #include "Shell/LQShell.h"
 #include "Widgets/HUD/LQToast.h"
 #include "Widgets/Search/LQSearchField.h"
+
+#include <QJsonDocument>
 
 using namespace Qt::StringLiterals;
 
@@ -35,6 +38,23 @@ private:
     }
 };
 
+// Answers pages as long as the module that knows is missing: there is nothing.
+template <const char* json>
+class LQEmptyAnswerCommand : public LQTicketHybridCommand {
+    void invoke(const QVariantMap&, Answer success, Answer) override {
+        success(QJsonDocument::fromJson(json).toVariant());
+    }
+};
+
+constexpr char noList[] = "[]", noFavorites[] = R"({"ids":""})", nothing[] = "{}",
+               noCount[] = R"({"localSong":0,"itunes":0,"downloading":0})";
+
+template <const char* json>
+void answerEmpty(const QStringList& aliases) {
+    for (const QString& alias : aliases)
+        LQCommandManager::sharedInstance().registerCommand<LQEmptyAnswerCommand<json>>(alias);
+}
+
 } // namespace
 
 Neighbours& Neighbours::all() {
@@ -59,6 +79,7 @@ void PlayerNeighbour::playWithSongIds(const QStringList&, const QString&) {
 
 void SongCollectNeighbour::registerLQShell() {
     LQMissingCommand::registerFor(u"添加到歌单"_s, {u"lqcommand://song/addToCollect"_s});
+    answerEmpty<noFavorites>({u"lqhybrid://favorites/songs"_s});
 }
 
 void SongCollectNeighbour::setFavoriteForSong(qint64, bool, Completion completion) {
@@ -82,6 +103,9 @@ void LocalMusicNeighbour::registerLQShell() {
                                    u"lqhybrid://importAudio/scan"_s, u"lqcommand://importAudio/scan"_s});
     LQMissingCommand::registerFor(u"本地歌曲"_s,
                                   {u"lqhybrid://localMusic/open"_s, u"lqhybrid://localMusic/delete"_s});
+    answerEmpty<noCount>({u"lqhybrid://localMusic/getCount"_s});
+    answerEmpty<noList>({u"lqhybrid://nativeData/downloaded"_s, u"lqhybrid://nativeData/imported"_s,
+                         u"lqhybrid://nativeData/itunes"_s});
 }
 
 void DownloadNeighbour::registerLQShell() {
@@ -90,6 +114,8 @@ void DownloadNeighbour::registerLQShell() {
                                    u"lqcommand://download/retry"_s, u"lqcommand://download/startAll"_s,
                                    u"lqcommand://download/pause"_s, u"lqcommand://download/pauseAll"_s,
                                    u"lqhybrid://download/remove"_s});
+    answerEmpty<noList>({u"lqhybrid://download/getDownloadingItems"_s});
+    answerEmpty<nothing>({u"lqhybrid://download/removeAll"_s});
 }
 
 void LocalMusicNeighbour::importAndPlay(const QStringList&) {

@@ -129,8 +129,11 @@ void PlayBar::showPlaying(bool playing) {
 }
 
 void PlayBar::showProgress(double position, double duration) {
-    if (!progress->isHighlighted())
-        progress->setValue(duration > 0 ? position / duration : 0);
+    // Each repaint composes the whole window anew, so it has to show something.
+    const double share = duration > 0 ? position / duration : 0;
+    const auto pixel = [this](double value) { return qRound(value * progress->width()); };
+    if (!progress->isHighlighted() && pixel(share) != pixel(progress->value()))
+        progress->setValue(share);
     time->setText(clockText(position) + QStringLiteral(" / ") + clockText(duration));
 }
 

@@ -6,6 +6,7 @@
 #include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Pages/Profile/WebProfile.h"
+#include "Shell/LQShell.h"
 #include "Storage/LQConfigService.h"
 #include "Storage/Module/UVFSCacheManager.h"
 #include "Widgets/Slider/LQSlider.h"
@@ -165,15 +166,27 @@ TEST_F(ApplicationTest, TrimsWatchedFoldersWhenTheUserLeavesIt) {
 
 TEST_F(ApplicationTest, OpensFilesOrOneFolder) {
     const QTemporaryDir folder;
-    const QString file = folder.filePath("a.mp3");
+    const QString file = folder.filePath("a b.mp3"), address = QUrl::fromLocalFile(file).toString();
+    const std::pair<QStringList, QStringList> cases[] = {
+        {{folder.path(), file}, {file}},
+        {{folder.path()}, {folder.path()}},
+        {{folder.path(), folder.path()}, {}},
+        {{}, {}},
+        {{address, "pelora://song/1"}, {file}},
+        {{"https://h5.pelora.example/a.mp3", "ssh://host", "lqcommand://player/next", "relative"}, {}},
+    };
     AppDelegate app;
-    app.openFiles({folder.path(), file});
-    EXPECT_EQ(localMusic->imported, QStringList(file));
-    app.openFiles({folder.path()});
-    EXPECT_EQ(localMusic->imported.last(), folder.path());
-    app.openFiles({folder.path(), folder.path()});
-    app.openFiles({});
-    EXPECT_EQ(localMusic->imported.size(), 2);
+    app.applicationDidFinishLaunching();
+    auto& shell = LQShell::sharedInstance();
+    const auto before = shell.exportExecuteLog().size();
+    for (const auto& [addresses, files] : cases) {
+        localMusic->imported.clear();
+        app.window().showMinimized();
+        app.open(addresses);
+        EXPECT_EQ(localMusic->imported, files) << addresses.join(' ').toStdString();
+        EXPECT_EQ(app.window().isMinimized(), files.isEmpty() && addresses.size() != 2);
+    }
+    EXPECT_EQ(shell.exportExecuteLog().mid(before), QStringList({"pelora://song/1", "pelora://song"}));
 }
 
 TEST_F(ApplicationTest, VolumeStopsAtItsEnds) {

@@ -18,8 +18,13 @@ bool isCreateOrEditCollectURL(const QUrl& url) {
 
 void LQVisitHistoryLogger::logVisit(const QUrl& url) {
     const bool isForeign = url.scheme().startsWith("http"_L1) && !HostedPages::isTrusted(url);
-    if (url.isEmpty() || isForeign || isPageFile(url))
+    if (url.isEmpty() || isPageFile(url))
         return;
+    if (isForeign) {
+        m_isAway = true;
+        emit cursorChanged();
+        return;
+    }
     if (!m_visits.isEmpty() && isCreateOrEditCollectURL(m_visits.last()))
         m_visits.removeLast();
     m_visits.resize(std::min(m_visits.size(), m_cursor + 1));
@@ -28,7 +33,7 @@ void LQVisitHistoryLogger::logVisit(const QUrl& url) {
 }
 
 std::optional<QUrl> LQVisitHistoryLogger::cursorGoBack() {
-    return cursorCanGoBack() ? moveTo(m_cursor - 1) : std::nullopt;
+    return cursorCanGoBack() ? moveTo(m_isAway ? m_cursor : m_cursor - 1) : std::nullopt;
 }
 
 std::optional<QUrl> LQVisitHistoryLogger::cursorGoForward() {
@@ -37,6 +42,7 @@ std::optional<QUrl> LQVisitHistoryLogger::cursorGoForward() {
 
 std::optional<QUrl> LQVisitHistoryLogger::moveTo(qsizetype cursor) {
     m_cursor = cursor;
+    m_isAway = false;
     emit cursorChanged();
     return m_visits[m_cursor];
 }

@@ -4,7 +4,8 @@
 #include <QObject>
 #include <QUrl>
 
-// The pages behind the buttons for back and forward.
+// The pages behind the buttons for back and forward. Other sites' pages aren't
+// among them: from there the way back leads to the page that the user left for them.
 class LQVisitHistoryLogger : public QObject {
     Q_OBJECT
 public:
@@ -13,8 +14,8 @@ public:
 
     std::optional<QUrl> cursorGoBack();
     std::optional<QUrl> cursorGoForward();
-    bool cursorCanGoBack() const { return m_cursor > 0; }
-    bool cursorCanGoForward() const { return m_cursor + 1 < m_visits.size(); }
+    bool cursorCanGoBack() const { return m_cursor > (m_isAway ? -1 : 0); }
+    bool cursorCanGoForward() const { return !m_isAway && m_cursor + 1 < m_visits.size(); }
 
     const QList<QUrl>& logArray() const { return m_visits; }
     qsizetype cursor() const { return m_cursor; } // -1: no visits
@@ -27,4 +28,5 @@ private:
 
     QList<QUrl> m_visits;
     qsizetype m_cursor = -1;
+    bool m_isAway = false; // on a page of another site
 };
