@@ -11,6 +11,7 @@
 #include "PlayerActions.h"
 #include "PlayerViews/PlayBar.h"
 #include "Shell/LQShell.h"
+#include "Song/LQSong.h"
 #include "Statistics/LQStatistics.h"
 #include "Storage/Module/UVFSCacheManager.h"
 #include "platform/ApplicationLifecycle.h"
@@ -104,8 +105,8 @@ AppDelegate::AppDelegate()
 void AppDelegate::refreshFavorite() {
     m_songIsFavorite = false;
     const auto& all = Neighbours::all();
-    const qint64 song = all.player->currentSong().value(u"songId"_s).toLongLong();
-    if (song > 0)
+    const auto current = all.player->currentSong();
+    if (const qint64 song = current ? current->songId : 0; song > 0)
         all.songCollect->fetchFavoriteSongIds(QList{song},
                                               [this, self = QPointer(this), song](const auto& favorites) {
                                                   if (self)
@@ -140,7 +141,7 @@ void AppDelegate::setupMainViewController() {
         {menu, navigation, &pages.contentView(), playBar,
          [] {
              auto& all = Neighbours::all();
-             if (!all.playerPanels.makeImmersivePlayer || all.player->currentSong().isEmpty())
+             if (!all.playerPanels.makeImmersivePlayer || !all.player->currentSong())
                  return static_cast<QWidget*>(nullptr);
              LQStatistics::markNextPageShowFromControl(u"playbar.songcover"_s, u"player"_s);
              return all.playerPanels.makeImmersivePlayer();
@@ -226,7 +227,7 @@ void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
 void AppDelegate::enterOrExitMiniMode() {
     if (!Neighbours::all().playerPanels.makeMiniPlayer)
         return;
-    m_miniMode.enterOrExit(!Neighbours::all().player->currentSong().isEmpty());
+    m_miniMode.enterOrExit(Neighbours::all().player->currentSong() != nullptr);
 }
 
 void AppDelegate::showMainWindow() {

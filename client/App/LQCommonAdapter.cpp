@@ -2,9 +2,9 @@
 
 #include "Base/Environment/LQEnvironment.h"
 #include "Gateway/LQHTTPManager.h"
+#include "Settings/LQGlobalConfiguration.h"
 #include "Shell/LQShell.h"
 #include "Statistics/LQStatistics.h"
-#include "Storage/LQConfigService.h"
 #include "Widgets/Href/LQCommon.h"
 #include "Widgets/Style/LQStyle.h"
 #include "Widgets/Style/LQStyleAdapter.h"
@@ -14,8 +14,6 @@
 #include <QCoreApplication>
 
 namespace {
-
-constexpr quint64 closesWindow = 1;
 
 quint64 gatewayEnvironment(quint64 type) {
     switch (type) {
@@ -45,9 +43,6 @@ void LQCommonAdapter::setUp() {
     LQEnvironment::environment().setEnvironmentType(LQEnvironment::Production);
     platform::NotificationCenter::defaultCenter().addObserver(qApp, LQStyleDidChangeNotification,
                                                               styleDidChange);
-    LQWindowControlView::registerCloseFeature([] {
-        const QVariant setting = LQConfigService::configForKey(QStringLiteral("closeFeature"));
-        return setting.isValid() ? setting.toULongLong() : closesWindow;
-    });
+    LQWindowControlView::registerCloseFeature([] { return LQGlobalConfiguration::closeFeature(); });
     LQStyle::currentStyle(); // its first use announces it
 }

@@ -5,6 +5,7 @@
 #include "PlayerViews/PlayBar.h"
 #include "RemoteCommands.h"
 #include "Shell/LQShell.h"
+#include "Song/LQSong.h"
 #include "platform/NotificationCenter.h"
 
 namespace {
@@ -43,12 +44,10 @@ PlayBarBinding::PlayBarBinding(PlayBar& bar, RemoteCommands& remote, QObject* pa
 
 void PlayBarBinding::update() {
     const PlayerNeighbour& player = *Neighbours::all().player;
-    const QVariantMap song = player.currentSong();
-    const auto text = [&](const char* key) { return song.value(QLatin1String(key)).toString(); };
-    if (song.isEmpty())
-        bar.showSong({});
+    if (const auto song = player.currentSong())
+        bar.showSong(PlayBar::Song{song->songName, song->singers, song->albumLogo});
     else
-        bar.showSong(PlayBar::Song{text("songName"), text("artistName"), text("albumLogo")});
+        bar.showSong({});
     const bool playing = player.playState() == PlayerNeighbour::Playing;
     bar.showPlaying(playing);
     bar.showVolume(player.volume());

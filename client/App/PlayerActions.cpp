@@ -1,6 +1,7 @@
 #include "PlayerActions.h"
 
 #include "Neighbours/Neighbours.h"
+#include "Song/LQSong.h"
 
 namespace PlayerActions {
 
@@ -41,7 +42,8 @@ void volumeDown() {
 }
 
 void toggleFavorite(const QString& source, bool quiet) {
-    const qint64 song = player().currentSong().value(QStringLiteral("songId")).toLongLong();
+    const auto current = player().currentSong();
+    const qint64 song = current ? current->songId : 0;
     if (song <= 0)
         return;
     const auto songCollect = Neighbours::all().songCollect;

@@ -2,6 +2,7 @@
 
 #include "Neighbours/Neighbours.h"
 #include "PlayerActions.h"
+#include "Song/LQLocalSong.h"
 
 using namespace std::chrono_literals;
 using platform::MediaRemote;
@@ -59,14 +60,14 @@ void RemoteCommands::changePosition(MediaRemote::Time position) {
 }
 
 void RemoteCommands::showPlayer() {
-    const QVariantMap song = player().currentSong();
-    const auto text = [&](const char* key) { return song.value(QLatin1String(key)).toString(); };
-    if (song.isEmpty())
+    if (const auto song = player().currentSong()) {
+        const auto local = std::dynamic_pointer_cast<LQLocalSong>(song);
+        m_remote.setSong(MediaRemote::Song{QString::number(local ? local->audioId : song->songId),
+                                           song->songName, song->singers, song->albumName,
+                                           QUrl(song->albumLogo), microseconds(player().duration())});
+    } else {
         m_remote.setSong({});
-    else
-        m_remote.setSong(MediaRemote::Song{text("audioId"), text("songName"), text("artistName"),
-                                           text("albumName"), QUrl(text("albumLogo")),
-                                           microseconds(player().duration())});
+    }
     const auto state = player().playState();
     m_remote.setPlayback(state == PlayerNeighbour::Playing  ? MediaRemote::State::Playing
                          : state == PlayerNeighbour::Paused ? MediaRemote::State::Paused

@@ -18,9 +18,8 @@ constexpr int margin = 16;
 constexpr int headerHeight = 80;
 constexpr int rowHeight = 56;
 
-QString clockText(qint64 milliseconds) {
-    const auto twoDigits = [](qint64 value) { return QString::number(value).rightJustified(2, u'0'); };
-    const qint64 seconds = milliseconds / 1000;
+QString clockText(quint64 seconds) {
+    const auto twoDigits = [](quint64 value) { return QString::number(value).rightJustified(2, u'0'); };
     return seconds > 0 ? twoDigits(seconds / 60) + u':' + twoDigits(seconds % 60) : QString();
 }
 
@@ -38,12 +37,12 @@ public:
         imageView()->setAnimated(false);
     }
 
-    void bind(const QVariantMap& song, bool isCurrent) {
+    void bind(const LQSong& song, bool isCurrent) {
         current = isCurrent;
-        textLabel()->setText(song[u"songName"_s].toString());
-        artist->setText(song[u"artistName"_s].toString());
-        time->setText(clockText(song[u"duration"_s].toLongLong()));
-        const QString cover = song[u"albumLogo"_s].toString();
+        textLabel()->setText(song.songName);
+        artist->setText(song.singers);
+        time->setText(clockText(song.length));
+        const QString cover = song.albumLogo;
         imageView()->setImageUrl(cover.startsWith("http"_L1) ? cover : QString());
         setAccessibleName(isCurrent ? textLabel()->text() + u"，正在播放"_s : textLabel()->text());
         viewDidChangeStyle();
@@ -101,8 +100,7 @@ InterimPlayList::InterimPlayList(std::shared_ptr<InterimPlayer> shown)
                        auto* const cell =
                            static_cast<SongCell*>(list->dequeueReusableCellWithIdentifier(u"song"_s));
                        const auto& queue = player->queue();
-                       cell->bind(InterimPlayer::summary(queue.songs()[path.row].toMap()),
-                                  path.row == queue.index());
+                       cell->bind(*queue.songs()[path.row], path.row == queue.index());
                        return cell;
                    }});
     list->setDelegate(this, {.heightForRowAtIndexPath = [](const LQIndexPath&) { return double(rowHeight); },

@@ -3,6 +3,8 @@
 #include "Gateway/LQHTTPManager.h"
 #include "InterimCommands.h"
 #include "Neighbours/LQApplicationRuntime.h"
+#include "Song/LQLocalSong.h"
+#include "Song/LQRemoteSong.h"
 #include "Widgets/HUD/LQToast.h"
 #include "platform/NotificationCenter.h"
 
@@ -16,9 +18,10 @@ namespace {
 const QString unplayable = u"这首歌暂时无法播放"_s;
 constexpr int playing = 2, paused = 3; // states of the engine
 
-QString addressOf(const QVariantMap& song) {
-    const QVariantList files = song.value(u"listenFiles"_s).toList();
-    return files.value(0).toMap().value(u"listenFile"_s).toString();
+QString addressOf(const std::shared_ptr<LQSong>& song) {
+    if (const auto remote = std::dynamic_pointer_cast<LQRemoteSong>(song))
+        return remote->listenFiles.value(0).listenFile;
+    return song ? song->listenUrlForQuality(LQQualityStandard) : QString();
 }
 
 } // namespace
@@ -54,18 +57,21 @@ void InterimPlayer::fetch(const QStringList& songIds, Songs completion) {
     LQHTTPManager::manager().GET(
         u"wexo.nimbara.music.songservice.getsongs"_s, {{u"songIds"_s, songIds}},
         [completion = std::move(completion)](const QVariant& data) {
-            completion(data.toMap().value(u"songs"_s).toList());
+            LQSongs songs;
+            for (const QVariant& record : data.toMap().value(u"songs"_s).toList())
+                songs << std::make_shared<LQRemoteSong>(record.toMap());
+            completion(songs);
         },
         [](const LQError& error) { LQToast::show(error.message); });
 }
 
 void InterimPlayer::playWithSongIds(const QStringList& songIds, const QString& playlist) {
-    playWithSongIds(songIds, playlist, {}, 0);
+    playWithSongIds(songIds, playlist, 0, 0);
 }
 
-void InterimPlayer::playWithSongIds(const QStringList& songIds, const QString& playlist, const QString& first,
+void InterimPlayer::playWithSongIds(const QStringList& songIds, const QString& playlist, qint64 first,
                                     qsizetype index) {
-    fetch(songIds, [=, this, request = ++m_request](const QVariantList& songs) {
+    fetch(songIds, [=, this, request = ++m_request](const LQSongs& songs) {
         if (request != m_request)
             return;
         if (songs.isEmpty())
@@ -79,7 +85,7 @@ void InterimPlayer::playWithSongIds(const QStringList& songIds, const QString& p
 }
 
 void InterimPlayer::addSongIds(const QStringList& songIds, InterimQueue::Place place) {
-    fetch(songIds, [=, this](const QVariantList& songs) {
+    fetch(songIds, [=, this](const LQSongs& songs) {
         if (songs.isEmpty())
             return LQToast::show(u"没有可以添加的歌曲"_s);
         m_queue.add(songs, place);
@@ -94,14 +100,17 @@ void InterimPlayer::playFiles(const QStringList& paths) {
     if (paths.isEmpty())
         return;
     ++m_request;
-    QVariantList songs;
-    for (const QString& path : paths)
-        songs << QVariantMap{{u"songId"_s, path},
-                             {u"songName"_s, QFileInfo(path).completeBaseName()},
-                             {u"listenFiles"_s, QVariantList{QVariantMap{{u"listenFile"_s, path}}}}};
+    LQSongs songs;
+    for (const QString& path : paths) {
+        const auto song = std::make_shared<LQLocalSong>();
+        song->songId = song->audioId = -1 - qint64(qHash(path) >> 1); // no song of the service
+        song->songName = QFileInfo(path).completeBaseName();
+        song->path = path;
+        songs << song;
+    }
     m_queue.add(songs, InterimQueue::Next);
     announce(LQPlaylistModifiedNotification, u"count"_s, m_queue.songs().size());
-    playAt(m_queue.indexOf(paths[0]));
+    playAt(m_queue.indexOf(songs[0]->songId));
 }
 
 void InterimPlayer::playAt(qsizetype index) {
@@ -117,7 +126,7 @@ void InterimPlayer::open() {
     if (address.isNull())
         return;
     m_player.playWithUrl(address.toStdString(), 1);
-    announce(LQPlayItemChangedNotification, u"currentSong"_s, currentSong());
+    announce(LQPlayItemChangedNotification, u"currentSong"_s, summary(currentSong()));
 }
 
 void InterimPlayer::clear() {
@@ -125,7 +134,7 @@ void InterimPlayer::clear() {
     m_player.stop();
     m_queue.clear();
     announce(LQPlaylistModifiedNotification, u"count"_s, m_queue.songs().size());
-    announce(LQPlayItemChangedNotification, u"currentSong"_s, currentSong());
+    announce(LQPlayItemChangedNotification, u"currentSong"_s, summary(currentSong()));
 }
 
 void InterimPlayer::playNext() {
@@ -171,12 +180,12 @@ PlayerNeighbour::State InterimPlayer::playState() const {
     return state == playing ? Playing : state == paused ? Paused : Stopped;
 }
 
-QVariantMap InterimPlayer::summary(const QVariantMap& song) {
-    if (song.isEmpty())
+QVariantMap InterimPlayer::summary(const std::shared_ptr<LQSong>& song) {
+    if (!song)
         return {};
-    return {{u"audioId"_s, song.value(u"songId"_s)},     {u"songId"_s, song.value(u"songId"_s)},
-            {u"songName"_s, song.value(u"songName"_s)},  {u"albumLogo"_s, song.value(u"albumLogo"_s)},
-            {u"artistName"_s, song.value(u"singers"_s)}, {u"duration"_s, song.value(u"length"_s)}};
+    return {{u"audioId"_s, song->songId},     {u"songId"_s, song->songId},
+            {u"songName"_s, song->songName},  {u"albumLogo"_s, song->albumLogo},
+            {u"artistName"_s, song->singers}, {u"duration"_s, song->length}};
 }
 
 double InterimPlayer::position() const {

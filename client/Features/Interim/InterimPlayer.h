@@ -21,8 +21,7 @@ public:
     void registerLQShell() override;
     void playWithSongIds(const QStringList& songIds, const QString& playlist) override;
     // With the song of that identifier first; else with the one at `index`.
-    void playWithSongIds(const QStringList& songIds, const QString& playlist, const QString& first,
-                         qsizetype index);
+    void playWithSongIds(const QStringList& songIds, const QString& playlist, qint64 first, qsizetype index);
     void addSongIds(const QStringList& songIds, InterimQueue::Place place);
     // Right after the song that plays now, which they end.
     void playFiles(const QStringList& paths);
@@ -34,7 +33,7 @@ public:
     void playPrevious() override;
     void seek(double ratio) override;
     State playState() const override;
-    QVariantMap currentSong() const override { return summary(m_queue.current()); }
+    std::shared_ptr<LQSong> currentSong() const override { return m_queue.current(); }
     double position() const override;
     double duration() const override;
     double volume() const override { return m_volume; }
@@ -49,12 +48,12 @@ public:
         return playState() == Playing ? QStringLiteral("play") : QStringLiteral("pause");
     }
     // A song of the queue as pages get it; empty for none.
-    static QVariantMap summary(const QVariantMap& song);
+    static QVariantMap summary(const std::shared_ptr<LQSong>& song);
 
 private:
     struct Events;
 
-    using Songs = std::function<void(const QVariantList& songs)>;
+    using Songs = std::function<void(const LQSongs& songs)>;
     void fetch(const QStringList& songIds, Songs completion);
     void open();
     void announce(const QString& notification, const QString& key, const QVariant& value) const;

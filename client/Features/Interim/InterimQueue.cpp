@@ -6,29 +6,28 @@
 
 namespace {
 
-QVariant songId(const QVariant& song) {
-    return song.toMap().value(QStringLiteral("songId"));
+qint64 songId(const std::shared_ptr<LQSong>& song) {
+    return song->songId;
 }
 
 } // namespace
 
-qsizetype InterimQueue::indexOf(const QVariant& id) const {
-    const auto found = std::ranges::find(m_songs, id.toString(),
-                                         [](const QVariant& song) { return songId(song).toString(); });
+qsizetype InterimQueue::indexOf(qint64 id) const {
+    const auto found = std::ranges::find(m_songs, id, songId);
     return found == m_songs.end() ? -1 : found - m_songs.begin();
 }
 
-void InterimQueue::add(const QVariantList& songs, Place place) {
+void InterimQueue::add(const LQSongs& songs, Place place) {
     if (place == Instead || m_songs.isEmpty()) {
         m_songs = songs;
         m_index = songs.isEmpty() ? -1 : 0;
         return arrange();
     }
-    const QVariant current = songId(m_songs[m_index]);
-    QVariantList added = songs;
-    added.removeIf([&](const QVariant& song) { return songId(song) == current; });
+    const qint64 current = songId(m_songs[m_index]);
+    LQSongs added = songs;
+    added.removeIf([&](const auto& song) { return songId(song) == current; });
     m_songs.removeIf(
-        [&](const QVariant& song) { return std::ranges::find(added, songId(song), songId) != added.end(); });
+        [&](const auto& song) { return std::ranges::find(added, songId(song), songId) != added.end(); });
     m_index = indexOf(current);
     const qsizetype at = place == Next ? m_index + 1 : m_songs.size();
     m_songs = m_songs.first(at) + added + m_songs.sliced(at);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QVariantList>
+#include "Song/LQSong.h"
 
 // The songs that play, and which comes after which. A song stands in it once.
 class InterimQueue {
@@ -8,14 +8,13 @@ public:
     enum Mode { RepeatAll, RepeatOne, Random };
     enum Place { Instead, Next, Tail }; // of all songs, after the current one, at the end
 
-    // Songs as the gateway describes them.
-    const QVariantList& songs() const { return m_songs; }
+    const LQSongs& songs() const { return m_songs; }
     qsizetype index() const { return m_index; } // -1: empty
-    QVariantMap current() const { return m_songs.value(m_index).toMap(); }
-    qsizetype indexOf(const QVariant& songId) const;
+    std::shared_ptr<LQSong> current() const { return m_songs.value(m_index); }
+    qsizetype indexOf(qint64 songId) const;
 
     // The current song stays the current one, unless the others take its place.
-    void add(const QVariantList& songs, Place place);
+    void add(const LQSongs& songs, Place place);
     void clear() { add({}, Instead); }
     void moveTo(qsizetype index);
     // `steps` forth or back in the order of playing, which is a ring.
@@ -27,7 +26,7 @@ public:
 private:
     void arrange(qsizetype upNext = 0);
 
-    QVariantList m_songs;
+    LQSongs m_songs;
     QList<qsizetype> m_order; // of playing, from the song that was current when it was made
     qsizetype m_index = -1;
     Mode m_mode = RepeatAll;

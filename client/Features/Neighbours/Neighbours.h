@@ -43,7 +43,8 @@ public:
     virtual void showUserInfo(QWidget*) {} // the profile, at this view
 };
 
-// The song, as pages get it: audioId, songId, songName, albumLogo, artistName, duration (ms).
+class LQSong;
+
 class PlayerNeighbour {
 public:
     enum State { Playing, Paused, Stopped };
@@ -61,7 +62,7 @@ public:
     virtual void playPrevious() {}
     virtual void seek(double) {} // 0 to 1 of the song
     virtual State playState() const { return Stopped; }
-    virtual QVariantMap currentSong() const { return {}; }
+    virtual std::shared_ptr<LQSong> currentSong() const { return nullptr; }
     virtual double position() const { return 0; } // seconds
     virtual double duration() const { return 0; } // seconds; 0: not known
     virtual double volume() const { return 1; }

@@ -6,7 +6,9 @@
 #include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Pages/Profile/WebProfile.h"
+#include "Settings/LQGlobalConfiguration.h"
 #include "Shell/LQShell.h"
+#include "Song/LQSong.h"
 #include "Storage/LQConfigService.h"
 #include "Storage/Module/UVFSCacheManager.h"
 #include "Widgets/Slider/LQSlider.h"
@@ -14,6 +16,10 @@
 #include "platform/NotificationCenter.h"
 
 #include <QAbstractButton>
+#include <QDBusArgument>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusVariant>
 #include <QDir>
 #include <QEventLoop>
 #include <QTemporaryDir>
@@ -51,8 +57,9 @@ struct Player : PlayerNeighbour {
     void seek(double value) override { ratio = value; }
     State playState() const override { return state; }
     double duration() const override { return 200; }
-    QVariantMap currentSong() const override {
-        return {{"songId", 7}, {"audioId", 7}, {"songName", "Seven"}};
+    std::shared_ptr<LQSong> currentSong() const override {
+        return std::make_shared<LQSong>(
+            QVariantMap{{"songId", 7}, {"songName", "Seven"}, {"albumName", "Numbers"}});
     }
     double volume() const override { return level; }
     void setVolume(double value) override {
@@ -144,10 +151,10 @@ TEST_F(ApplicationTest, TheCloseButtonDoesWhatTheSettingsSay) {
     const auto buttons = app.window().findChildren<QAbstractButton*>();
     const auto close = std::ranges::find(buttons, QStringLiteral("关闭"), &QAbstractButton::accessibleName);
     ASSERT_NE(close, buttons.end());
-    LQConfigService::setConfig(2, "closeFeature"); // ends the application, if it ran
+    LQGlobalConfiguration::setCloseFeature(2); // ends the application, if it ran
     (*close)->click();
     EXPECT_TRUE(app.window().isVisible());
-    LQConfigService::setConfig(1, "closeFeature");
+    LQGlobalConfiguration::setCloseFeature(1);
     (*close)->click();
     EXPECT_FALSE(app.window().isVisible());
 }
@@ -224,6 +231,18 @@ TEST_F(ApplicationTest, DraggingThePositionIsNoClick) {
     QTimer::singleShot(2200ms, &loop, &QEventLoop::quit);
     loop.exec();
     EXPECT_EQ(player->clicks, QStringList("playOrPause@remote-control"));
+}
+
+TEST_F(ApplicationTest, TheDesktopShowsTheAlbumOfWhatPlays) {
+    RemoteCommands remote;
+    remote.showPlayer();
+    auto get =
+        QDBusMessage::createMethodCall("org.mpris.MediaPlayer2." + QCoreApplication::applicationName(),
+                                       "/org/mpris/MediaPlayer2", "org.freedesktop.DBus.Properties", "Get");
+    get << "org.mpris.MediaPlayer2.Player"
+        << "Metadata";
+    const QVariant answer = QDBusConnection::sessionBus().call(get).arguments().value(0);
+    EXPECT_EQ(qdbus_cast<QVariantMap>(answer.value<QDBusVariant>().variant())["xesam:album"], "Numbers");
 }
 
 TEST(MiniModeTest, AWindowIsWithinReachWhenHalfOfItIsOnOneScreen) {

@@ -57,15 +57,16 @@ bool UVFSCacheManager::cacheExistForModule(const QString& module) {
     return liveCache(module) || (!folder.isEmpty() && QDir(folder).exists());
 }
 
-void UVFSCacheManager::removeCacheForModule(const QString& module) {
+bool UVFSCacheManager::removeCacheForModule(const QString& module) {
     if (UVFSCacheUtility::moduleCachePathForModule(module).isEmpty())
-        return;
-    UVFSDatabaseManager::sharedManager().removeModule(module);
+        return false;
+    const bool isRemoved = UVFSDatabaseManager::sharedManager().removeModule(module);
     const std::lock_guard lock(mutex);
     if (const auto cache = liveCache(module)) {
         cache->forgetMemory(); // last: a read that was on its way may have filled it
         std::erase(kept, cache);
     }
+    return isRemoved;
 }
 
 void UVFSCacheManager::clearCache() {

@@ -20,8 +20,8 @@ public:
     std::shared_ptr<UVFSCache> cacheForModule(const QString& module); // null for an empty name
     std::shared_ptr<UVFSCache> defaultCache();                        // for what has no module of its own
     bool cacheExistForModule(const QString& module);
-    // Deletes all that the module has, in memory and on disk.
-    void removeCacheForModule(const QString& module);
+    // Deletes all that the module has, in memory and on disk. False when something is left.
+    bool removeCacheForModule(const QString& module);
     // Asks everybody to drop what can be fetched again, by VNClearCacheNotification
     // from another thread, and removes the old player's module. Some seconds later
     // DidFinishClearAllCacheNotification follows on the main thread.
