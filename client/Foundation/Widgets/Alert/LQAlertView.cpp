@@ -47,7 +47,7 @@ LQAlertView::LQAlertView(const Content& c, QWidget* b) : content(c), body(b) {
     const int bodyHeight = size.height() - bodyTop() - sideMargin - buttonHeight - aboveButtons;
     if (body->hasHeightForWidth())
         size.rheight() += std::max(0, body->heightForWidth(size.width() - 2 * sideMargin) - bodyHeight);
-    // A text longer than the screen is cut; the buttons have to stay in reach.
+    // A text longer than the screen scrolls; the buttons have to stay in reach.
     size.setHeight(std::min(size.height(), screen()->availableGeometry().height() - 2 * screenMargin));
     resize(size);
 }

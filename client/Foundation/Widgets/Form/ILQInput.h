@@ -23,7 +23,7 @@ public:
     const QString& name() const { return parameterName; }
     void setName(const QString& name) { parameterName = name; }
 
-    // A required input must not be empty; else these tips are shown, or "Required".
+    // A required input must not be empty; else these tips are shown, or "必填".
     bool isRequired() const { return needed; }
     void setRequired(bool required) { needed = required; }
     const QString& requiredTips() const { return neededTips; }

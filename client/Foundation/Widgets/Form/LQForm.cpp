@@ -101,7 +101,7 @@ bool LQForm::validateInput(ILQInput& input, LQFormValidationState state) {
     bool passed = true;
     if (input.isRequired() && input.isEmpty()) {
         passed = false;
-        tips = input.requiredTips().isNull() ? tr("Required") : input.requiredTips();
+        tips = input.requiredTips().isNull() ? QStringLiteral("必填") : input.requiredTips();
     } else if (delegate->validateInput) {
         passed = delegate.ask(true, &LQFormDelegate::validateInput, input, tips, state);
         if (passed)

@@ -1,5 +1,6 @@
 #include "LQToast.h"
 
+#include "Widgets/Base/LQAnnouncement.h"
 #include "Widgets/Base/LQBlurView.h"
 #include "Widgets/Image/LQImageUtils.h"
 #include "Widgets/Image/LQImageView.h"
@@ -21,6 +22,7 @@ class ToastView : public LQView {
 public:
     ToastView()
         : box(this), head(LQImageUtils::imageNamed(QStringLiteral("common-mascot-head")), this), label(&box) {
+        LQSetAccessibleRole(this, QAccessible::AlertMessage);
         box.setBlursBehindWindow(true);
         box.setDark(true);
         box.setDarkOverlayColor(QColor(0, 0, 0, 77));
@@ -80,8 +82,10 @@ public:
 
     void show(const QString& message, double seconds) {
         view->setMessage(message);
-        if (appear())
-            closing.start(int(seconds * 1000));
+        if (!appear())
+            return;
+        LQAnnounce(view);
+        closing.start(int(seconds * 1000));
     }
 
 protected:

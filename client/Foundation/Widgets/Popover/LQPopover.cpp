@@ -88,12 +88,13 @@ LQPopover* LQPopover::of(const QWidget* view) {
 }
 
 void LQPopover::showRelativeToRect(const QRect& rect, QWidget* view, Qt::Edge side) {
-    if (anchor)
-        anchor->window()->removeEventFilter(this);
+    leaveAnchor();
     anchor = view;
     anchorRect = rect;
     preferredEdge = side;
+    anchor->installEventFilter(this);
     anchor->window()->installEventFilter(this);
+    connect(anchor, &QObject::destroyed, this, &QWidget::close);
     place();
     winId(); // makes the window, which has to know whose it is before it shows
     windowHandle()->setTransientParent(anchor->window()->windowHandle());
@@ -213,21 +214,28 @@ bool LQPopover::event(QEvent* event) {
 }
 
 bool LQPopover::eventFilter(QObject* watched, QEvent* event) {
-    if (anchor && watched == anchor->window()) {
-        if (event->type() == QEvent::Move || event->type() == QEvent::Resize)
-            place();
-        else if (event->type() == QEvent::Hide || event->type() == QEvent::Close)
-            close();
-    }
+    if (!anchor || (watched != anchor && watched != anchor->window()))
+        return false;
+    if (event->type() == QEvent::Move || event->type() == QEvent::Resize)
+        place();
+    else if (event->type() == QEvent::Hide || event->type() == QEvent::Close)
+        close();
     return false;
+}
+
+void LQPopover::leaveAnchor() {
+    if (!anchor)
+        return;
+    disconnect(anchor, &QObject::destroyed, this, nullptr);
+    anchor->removeEventFilter(this);
+    anchor->window()->removeEventFilter(this);
 }
 
 void LQPopover::hideEvent(QHideEvent* event) {
     QWidget::hideEvent(event);
     if (event->spontaneous())
         return;
-    if (anchor)
-        anchor->window()->removeEventFilter(this);
+    leaveAnchor();
     emit didClose();
 }
 

@@ -67,7 +67,7 @@ TEST_F(FormTest, isValidOnceWhatIsRequiredHasBeenTyped) {
     form.setHiddenParams({{"from", "test"}, {"account", "hidden"}});
     show();
     EXPECT_FALSE(button->isEnabled());
-    EXPECT_EQ(tips, QStringList("Required"));
+    EXPECT_EQ(tips, QStringList("必填"));
     form.submit();
     EXPECT_EQ(submits, 0);
 
