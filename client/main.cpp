@@ -1,5 +1,4 @@
 #include "App/AppDelegate.h"
-#include "Interim/InterimLocalMusic.h"
 #include "Interim/InterimPlayList.h"
 #include "Interim/InterimPlayer.h"
 #include "Pages/Profile/WebProfile.h"
@@ -15,6 +14,8 @@
 #include <QFileInfo>
 #include <QIcon>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 struct Arguments {
@@ -28,17 +29,14 @@ Arguments parse(const QStringList& texts) {
     QCommandLineParser parser;
     parser.addHelpOption();
     parser.addVersionOption();
-    const QCommandLineOption action(QStringLiteral("action"),
-                                    QStringLiteral("playOrPause, playPrevious or playNext"),
-                                    QStringLiteral("name"));
+    const QCommandLineOption action(u"action"_s, u"playOrPause, playPrevious or playNext"_s, u"name"_s);
     parser.addOption(action);
-    parser.addPositionalArgument(QStringLiteral("addresses"),
-                                 QStringLiteral("Audio files, a folder, or pelora: links to open"),
-                                 QStringLiteral("[addresses...]"));
+    parser.addPositionalArgument(u"addresses"_s, u"Audio files, a folder, or pelora: links to open"_s,
+                                 u"[addresses...]"_s);
     parser.parse(texts);
-    if (parser.isSet(QStringLiteral("help")))
+    if (parser.isSet(u"help"_s))
         parser.showHelp();
-    if (parser.isSet(QStringLiteral("version")))
+    if (parser.isSet(u"version"_s))
         parser.showVersion();
     Arguments arguments{{}, parser.value(action)};
     // Relative names mean this start's folder, not the first one's.
@@ -58,11 +56,11 @@ int main(int argc, char** argv) {
     platform::chooseDrawing();
     WebProfile::prepare();
     QApplication application(argc, argv);
-    QApplication::setApplicationName(QStringLiteral("PeloraMac"));
-    QApplication::setApplicationDisplayName(QStringLiteral("Pelora"));
+    QApplication::setApplicationName(u"PeloraMac"_s);
+    QApplication::setApplicationDisplayName(u"Pelora"_s);
     QApplication::setApplicationVersion(QStringLiteral(PELORA_VERSION));
-    QApplication::setDesktopFileName(QStringLiteral("com.pelora.macclient"));
-    QApplication::setWindowIcon(QIcon(QStringLiteral(":/icons/com.pelora.macclient.svg")));
+    QApplication::setDesktopFileName(u"com.pelora.macclient"_s);
+    QApplication::setWindowIcon(QIcon(u":/icons/com.pelora.macclient.svg"_s));
     QApplication::setQuitOnLastWindowClosed(false); // the music may go on without one
 
     const Arguments arguments = parse(application.arguments());
@@ -75,7 +73,6 @@ int main(int argc, char** argv) {
     const auto player = std::make_shared<InterimPlayer>();
     Neighbours::all().player = player;
     Neighbours::all().playerPanels.makePlayList = [player] { return new InterimPlayList(player); };
-    Neighbours::all().localMusic = std::make_shared<InterimLocalMusic>(player);
     AppDelegate delegate;
     QObject::connect(&instance, &platform::SingleInstance::activated, &delegate,
                      &AppDelegate::showCurrentWindow);

@@ -13,6 +13,8 @@
 
 #include <QCoreApplication>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 quint64 gatewayEnvironment(quint64 type) {
@@ -28,9 +30,7 @@ quint64 gatewayEnvironment(quint64 type) {
 
 void styleDidChange(const platform::Notification&) {
     LQStyleAdapter::updateStyle();
-    LQTrackLog(QStringLiteral("appearance"),
-               {{QStringLiteral("style"),
-                 LQStyle::currentStyle()->isNight ? QStringLiteral("dark") : QStringLiteral("light")}});
+    LQTrackLog(u"appearance"_s, {{u"style"_s, LQStyle::currentStyle()->isNight ? u"dark"_s : u"light"_s}});
 }
 
 } // namespace

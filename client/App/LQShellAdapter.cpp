@@ -2,6 +2,7 @@
 
 #include "Bridge/BridgeCommands.h"
 #include "DebuggingCommands.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
 #include "Neighbours/AccountCommands.h"
 #include "Neighbours/LinkCommands.h"
 #include "Neighbours/Neighbours.h"
@@ -74,6 +75,6 @@ void LQShellAdapter::setUp() {
     const Neighbours& neighbours = Neighbours::all();
     neighbours.songCollect->registerLQShell();
     neighbours.player->registerLQShell();
-    neighbours.localMusic->registerLQShell();
+    LQLocalMusic::registerLQShell();
     neighbours.download->registerLQShell();
 }

@@ -6,6 +6,8 @@
 #include "Gateway/LQReachabilityManager.h"
 #include "LQCommonAdapter.h"
 #include "LQShellAdapter.h"
+#include "Library/Database/LQDBManager.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
 #include "Neighbours/Neighbours.h"
 #include "Pages/Profile/WebProfile.h"
 #include "Statistics/CrashReport/LQCrashReport.h"
@@ -13,7 +15,7 @@
 #include "UsagePing.h"
 #include "platform/MainThread.h"
 
-using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -21,10 +23,9 @@ namespace {
 void announceAnswersForPages() {
     for (const char* api : {"songservice.getsongs", "list.collectservice.getcollectsongs",
                             "billboardservice.getbillboarddetail"})
-        LQApiCommand::registerHybridAspectApi(QStringLiteral("wexo.nimbara.music.") + QLatin1String(api));
-    LQApiCommand::registerHybridAspectApi(
-        QStringLiteral("wexo.nimbara.fav.songfavoriteservice.getfavoritesongs"));
-    LQApiCommand::registerHybridAspectApi(QStringLiteral("wexo.nimbara.music.albumservice.getalbumdetail"));
+        LQApiCommand::registerHybridAspectApi(u"wexo.nimbara.music."_s + QLatin1String(api));
+    LQApiCommand::registerHybridAspectApi(u"wexo.nimbara.fav.songfavoriteservice.getfavoritesongs"_s);
+    LQApiCommand::registerHybridAspectApi(u"wexo.nimbara.music.albumservice.getalbumdetail"_s);
 }
 
 } // namespace
@@ -44,17 +45,9 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"links, environment, style", [](auto&) { LQCommonAdapter::setUp(); }},
         {"settings, hot keys", [](auto&) { Neighbours::all().settings->setUp(); }},
         {"clicks on the player's controls", [](auto&) { Neighbours::all().player->setUpTracking(); }},
-        {"music database", [](auto&) { Neighbours::all().localMusic->openDatabase(); }},
-        {"local music", [](auto&) { Neighbours::all().localMusic->setUp(); }},
-        {"an earlier client's data", [](auto&) { Neighbours::all().localMusic->migrate(); }},
+        {"music database", [](auto&) { LQDBManager::sharedInstance(); }},
+        {"local music", [](auto&) { LQLocalMusic::setupLocalMusic(); }},
         {"main window", [](auto& app) { app.setupMainViewController(); }},
-        {"an earlier client's application",
-         [](auto& app) {
-             app.afterFirstPaint([&app] {
-                 platform::runOnMainThreadAfter(1500ms, &app,
-                                                [] { Neighbours::all().localMusic->migrateApplication(); });
-             });
-         }},
         {"updates", [](auto& app) { app.afterFirstPaint([&app] { app.checkForUpdate(true); }); }},
         {"player", [](auto&) { Neighbours::all().player->setUp(); }},
         {"tray", [](auto&) { Neighbours::all().settings->rebuildTrayView(); }},

@@ -28,5 +28,5 @@ public:
     void popUp(const QPoint& globalPosition) const;
 
 private:
-    const std::vector<Item> items;
+    const std::vector<Item> items_;
 };

@@ -8,15 +8,17 @@
 #include "Song/LQSong.h"
 #include "platform/NotificationCenter.h"
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
-const QString source = QStringLiteral("playbar");
+const QString source = u"playbar"_s;
 constexpr int clockStep = 250; // the knob moves by about a pixel, the seconds never skip
 
 } // namespace
 
 PlayBarBinding::PlayBarBinding(PlayBar& bar, RemoteCommands& remote, QObject* parent)
-    : QObject(parent), bar(bar), remote(remote) {
+    : QObject(parent), bar_(bar), remote_(remote) {
     connect(&bar, &PlayBar::playOrPause, this, [] { PlayerActions::playOrPause(source); });
     connect(&bar, &PlayBar::playPrevious, this, [] { PlayerActions::playPrevious(source); });
     connect(&bar, &PlayBar::playNext, this, [] { PlayerActions::playNext(source); });
@@ -36,8 +38,8 @@ PlayBarBinding::PlayBarBinding(PlayBar& bar, RemoteCommands& remote, QObject* pa
                                                                   [this](const auto&) { update(); });
     platform::NotificationCenter::defaultCenter().addObserver(
         this, LQPlayerVolumeChangedNotification, [this](const auto&) {
-            this->bar.showVolume(Neighbours::all().player->volume());
-            this->remote.showPlayer();
+            this->bar_.showVolume(Neighbours::all().player->volume());
+            this->remote_.showPlayer();
         });
     update();
 }
@@ -45,26 +47,26 @@ PlayBarBinding::PlayBarBinding(PlayBar& bar, RemoteCommands& remote, QObject* pa
 void PlayBarBinding::update() {
     const PlayerNeighbour& player = *Neighbours::all().player;
     if (const auto song = player.currentSong())
-        bar.showSong(PlayBar::Song{song->songName, song->singers, song->albumLogo});
+        bar_.showSong(PlayBar::Song{song->songName, song->singers, song->albumLogo});
     else
-        bar.showSong({});
+        bar_.showSong({});
     const bool playing = player.playState() == PlayerNeighbour::Playing;
-    bar.showPlaying(playing);
-    bar.showVolume(player.volume());
+    bar_.showPlaying(playing);
+    bar_.showVolume(player.volume());
     showProgress();
     if (playing)
-        clock.start(clockStep, this);
+        clock_.start(clockStep, this);
     else
-        clock.stop();
-    remote.showPlayer();
+        clock_.stop();
+    remote_.showPlayer();
 }
 
 void PlayBarBinding::showProgress() {
     const PlayerNeighbour& player = *Neighbours::all().player;
-    bar.showProgress(player.position(), player.duration());
+    bar_.showProgress(player.position(), player.duration());
 }
 
 void PlayBarBinding::timerEvent(QTimerEvent*) {
-    if (bar.isVisible() && !bar.window()->isMinimized())
+    if (bar_.isVisible() && !bar_.window()->isMinimized())
         showProgress();
 }

@@ -24,7 +24,7 @@ public:
     void playWithSongIds(const QStringList& songIds, const QString& playlist, qint64 first, qsizetype index);
     void addSongIds(const QStringList& songIds, InterimQueue::Place place);
     // Right after the song that plays now, which they end.
-    void playFiles(const QStringList& paths);
+    void playSongs(const LQSongs& songs);
     void playAt(qsizetype index);
     void clear();
     void play() override;
@@ -33,14 +33,14 @@ public:
     void playPrevious() override;
     void seek(double ratio) override;
     State playState() const override;
-    std::shared_ptr<LQSong> currentSong() const override { return m_queue.current(); }
+    std::shared_ptr<LQSong> currentSong() const override { return queue_.current(); }
     double position() const override;
     double duration() const override;
-    double volume() const override { return m_volume; }
+    double volume() const override { return volume_; }
     void setVolume(double volume) override;
 
-    const InterimQueue& queue() const { return m_queue; }
-    QString playlist() const { return m_playlist; }
+    const InterimQueue& queue() const { return queue_; }
+    QString playlist() const { return playlist_; }
     void setMode(InterimQueue::Mode mode);
     // As pages name them: "RepeatAll", "RepeatOne" or "Random"; "play" or "pause".
     QString modeText() const;
@@ -59,11 +59,11 @@ private:
     void announce(const QString& notification, const QString& key, const QVariant& value) const;
     void handle(const tonvale::KWMsgObject& event);
 
-    InterimQueue m_queue;
-    QString m_playlist = QStringLiteral("mainlist");
-    int m_request = 0;          // only the latest choice of songs counts
-    qsizetype m_unplayable = 0; // files in a row
-    double m_volume = 1;
-    std::shared_ptr<Events> m_events;
-    tonvale::KWMediaPlayerProxy m_player;
+    InterimQueue queue_;
+    QString playlist_ = QStringLiteral("mainlist");
+    int request_ = 0;          // only the latest choice of songs counts
+    qsizetype unplayable_ = 0; // files in a row
+    double volume_ = 1;
+    std::shared_ptr<Events> events_;
+    tonvale::KWMediaPlayerProxy player_;
 };

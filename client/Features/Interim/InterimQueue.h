@@ -8,9 +8,9 @@ public:
     enum Mode { RepeatAll, RepeatOne, Random };
     enum Place { Instead, Next, Tail }; // of all songs, after the current one, at the end
 
-    const LQSongs& songs() const { return m_songs; }
-    qsizetype index() const { return m_index; } // -1: empty
-    std::shared_ptr<LQSong> current() const { return m_songs.value(m_index); }
+    const LQSongs& songs() const { return songs_; }
+    qsizetype index() const { return index_; } // -1: empty
+    std::shared_ptr<LQSong> current() const { return songs_.value(index_); }
     qsizetype indexOf(qint64 songId) const;
 
     // The current song stays the current one, unless the others take its place.
@@ -20,14 +20,14 @@ public:
     // `steps` forth or back in the order of playing, which is a ring.
     void move(qsizetype steps);
 
-    Mode mode() const { return m_mode; }
+    Mode mode() const { return mode_; }
     void setMode(Mode mode);
 
 private:
     void arrange(qsizetype upNext = 0);
 
-    LQSongs m_songs;
-    QList<qsizetype> m_order; // of playing, from the song that was current when it was made
-    qsizetype m_index = -1;
-    Mode m_mode = RepeatAll;
+    LQSongs songs_;
+    QList<qsizetype> order_; // of playing, from the song that was current when it was made
+    qsizetype index_ = -1;
+    Mode mode_ = RepeatAll;
 };

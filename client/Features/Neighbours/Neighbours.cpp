@@ -46,8 +46,7 @@ class LQEmptyAnswerCommand : public LQTicketHybridCommand {
     }
 };
 
-constexpr char noList[] = "[]", noFavorites[] = R"({"ids":""})", nothing[] = "{}",
-               noCount[] = R"({"localSong":0,"itunes":0,"downloading":0})";
+constexpr char noList[] = "[]", noFavorites[] = R"({"ids":""})", nothing[] = "{}";
 
 template <const char* json>
 void answerEmpty(const QStringList& aliases) {
@@ -97,17 +96,6 @@ void SongCollectNeighbour::fetchFavoriteSongIds(const std::optional<QList<qint64
     completion({});
 }
 
-void LocalMusicNeighbour::registerLQShell() {
-    LQMissingCommand::registerFor(u"导入歌曲"_s,
-                                  {u"lqhybrid://importAudio/file"_s, u"lqhybrid://importAudio/folder"_s,
-                                   u"lqhybrid://importAudio/scan"_s, u"lqcommand://importAudio/scan"_s});
-    LQMissingCommand::registerFor(u"本地歌曲"_s,
-                                  {u"lqhybrid://localMusic/open"_s, u"lqhybrid://localMusic/delete"_s});
-    answerEmpty<noCount>({u"lqhybrid://localMusic/getCount"_s});
-    answerEmpty<noList>({u"lqhybrid://nativeData/downloaded"_s, u"lqhybrid://nativeData/imported"_s,
-                         u"lqhybrid://nativeData/itunes"_s});
-}
-
 void DownloadNeighbour::registerLQShell() {
     LQMissingCommand::registerFor(u"下载"_s,
                                   {u"lqcommand://download/add"_s, u"lqcommand://download/start"_s,
@@ -118,10 +106,6 @@ void DownloadNeighbour::registerLQShell() {
     answerEmpty<nothing>({u"lqhybrid://download/removeAll"_s});
 }
 
-void LocalMusicNeighbour::importAndPlay(const QStringList&) {
-    tellMissing(u"导入歌曲"_s);
-}
-
 QWidget* SearchNeighbour::mainSearchField() {
     auto* const field = new LQSearchField;
     field->setPlaceholderText(u"搜索音乐"_s);
@@ -130,13 +114,13 @@ QWidget* SearchNeighbour::mainSearchField() {
         if (const QString query = field->text().trimmed(); !query.isEmpty())
             Neighbours::all().search->searchQuery(query, {});
     });
-    m_field = field;
+    field_ = field;
     return field;
 }
 
 void SearchNeighbour::active() {
-    if (m_field)
-        m_field->setFocus(Qt::ShortcutFocusReason);
+    if (field_)
+        field_->setFocus(Qt::ShortcutFocusReason);
 }
 
 void SearchNeighbour::searchQuery(const QString& query, const QVariantMap& params) {

@@ -18,5 +18,5 @@ public:
 
 private:
     LQReachabilityManager();
-    Status m_preStatus;
+    Status preStatus_;
 };

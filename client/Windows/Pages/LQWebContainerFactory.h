@@ -29,20 +29,20 @@ public:
     void goForward();
     void refresh(); // the page shown last
 
-    LQVisitHistoryLogger& visitHistory() { return m_history; }
-    LQWebViewController* currentWebContainer() const { return m_current; } // null before the first page
+    LQVisitHistoryLogger& visitHistory() { return history_; }
+    LQWebViewController* currentWebContainer() const { return current_; } // null before the first page
 
 private:
     LQWebContainerFactory() = default;
     void show(QWidget& view);
     void showVisit(const std::optional<QUrl>& visit);
 
-    LQVisitHistoryLogger m_history;
-    QPointer<QWidget> m_contentView;    // owns all containers
-    QStackedLayout* m_places = nullptr; // of the content view
-    QHash<QString, QPointer<LQSingleDocumentWebContainer>> m_sidebarPages;
-    QPointer<LQWebContainer> m_default;
-    QPointer<LQWebViewController> m_current;
+    LQVisitHistoryLogger history_;
+    QPointer<QWidget> contentView_;    // owns all containers
+    QStackedLayout* places_ = nullptr; // of the content view
+    QHash<QString, QPointer<LQSingleDocumentWebContainer>> sidebarPages_;
+    QPointer<LQWebContainer> default_;
+    QPointer<LQWebViewController> current_;
 };
 
 // "goto" (url, source), "showSetting" (logHistory), "refresh", "container/back"

@@ -2,6 +2,7 @@
 #include "App/MiniMode.h"
 #include "App/PlayerActions.h"
 #include "App/RemoteCommands.h"
+#include "Library/LocalMusic/LQLocalSongManager.h"
 #include "Main/Sidebar/LQMenuItemCell.h"
 #include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
@@ -27,6 +28,8 @@
 #include <gmock/gmock.h>
 
 #include <thread>
+
+using namespace Qt::StringLiterals;
 
 using namespace testing;
 using namespace std::chrono_literals;
@@ -87,13 +90,6 @@ struct Settings : SettingsNeighbour {
     void rebuildTrayView() override { note("tray"); }
     void watchAudioDevices() override { note("sound devices"); }
 };
-struct LocalMusic : LocalMusicNeighbour {
-    QStringList imported;
-    void openDatabase() override { note("database"); }
-    void setUp() override { note("local music"); }
-    void migrate() override { note("migration"); }
-    void importAndPlay(const QStringList& paths) override { imported << paths; }
-};
 struct Downloads : DownloadNeighbour {
     void setUp() override { note("downloads"); }
 };
@@ -101,7 +97,6 @@ struct Downloads : DownloadNeighbour {
 struct ApplicationTest : Test {
     QStringList journalOfTest;
     std::shared_ptr<Player> player = std::make_shared<Player>();
-    std::shared_ptr<LocalMusic> localMusic = std::make_shared<LocalMusic>();
     std::shared_ptr<Account> account = std::make_shared<Account>();
 
     ApplicationTest() {
@@ -109,7 +104,6 @@ struct ApplicationTest : Test {
         auto& all = Neighbours::all();
         all = {};
         all.player = player;
-        all.localMusic = localMusic;
         all.packages = std::make_shared<Packages>();
         all.account = account;
         all.settings = std::make_shared<Settings>();
@@ -123,9 +117,9 @@ struct ApplicationTest : Test {
 TEST_F(ApplicationTest, StartsItsModulesInTheirOrder) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
-    EXPECT_EQ(journalOfTest, QStringList({"offline pages", "commands", "settings", "clicks", "database",
-                                          "local music", "migration", "sign-in", "player", "tray",
-                                          "sound devices"})); // downloads: with the event loop
+    EXPECT_EQ(journalOfTest,
+              QStringList({"offline pages", "commands", "settings", "clicks", "sign-in", "player", "tray",
+                           "sound devices"})); // downloads: with the event loop
     EXPECT_TRUE(app.window().isVisible());
 }
 
@@ -133,7 +127,7 @@ TEST_F(ApplicationTest, APrivatePageOpensAfterSignIn) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
     const auto rows = app.window().findChildren<LQMenuItemCell*>();
-    const auto row = std::ranges::find(rows, QStringLiteral("最近播放"), &LQMenuItemCell::text);
+    const auto row = std::ranges::find(rows, u"最近播放"_s, &LQMenuItemCell::text);
     ASSERT_NE(row, rows.end());
     (*row)->click();
     ASSERT_TRUE(account->waiting);
@@ -149,7 +143,7 @@ TEST_F(ApplicationTest, TheCloseButtonDoesWhatTheSettingsSay) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
     const auto buttons = app.window().findChildren<QAbstractButton*>();
-    const auto close = std::ranges::find(buttons, QStringLiteral("关闭"), &QAbstractButton::accessibleName);
+    const auto close = std::ranges::find(buttons, u"关闭"_s, &QAbstractButton::accessibleName);
     ASSERT_NE(close, buttons.end());
     LQGlobalConfiguration::setCloseFeature(2); // ends the application, if it ran
     (*close)->click();
@@ -171,29 +165,40 @@ TEST_F(ApplicationTest, TrimsWatchedFoldersWhenTheUserLeavesIt) {
         std::this_thread::yield();
 }
 
-TEST_F(ApplicationTest, OpensFilesOrOneFolder) {
+TEST_F(ApplicationTest, OpensFilesFoldersAndLinks) {
     const QTemporaryDir folder;
-    const QString file = folder.filePath("a b.mp3"), address = QUrl::fromLocalFile(file).toString();
-    const std::pair<QStringList, QStringList> cases[] = {
-        {{folder.path(), file}, {file}},
-        {{folder.path()}, {folder.path()}},
-        {{folder.path(), folder.path()}, {}},
-        {{}, {}},
-        {{address, "pelora://song/1"}, {file}},
-        {{"https://h5.pelora.example/a.mp3", "ssh://host", "lqcommand://player/next", "relative"}, {}},
-    };
-    AppDelegate app;
-    app.applicationDidFinishLaunching();
-    auto& shell = LQShell::sharedInstance();
+    for (const char* name : {"a b.mp3", "b.mp3"}) {
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(name) > 0);
+    }
+    const QString address = QUrl::fromLocalFile(folder.filePath("a b.mp3")).toString();
+    auto& shell = LQShell::sharedInstance(); // knows no player here
+    shell.setEnableRecordExecuteLog(true);
     const auto before = shell.exportExecuteLog().size();
-    for (const auto& [addresses, files] : cases) {
-        localMusic->imported.clear();
+    AppDelegate app;
+    const struct {
+        QStringList addresses;
+        qsizetype songs; // in the library afterwards
+        bool shows;      // the window, which was minimised
+    } cases[] = {
+        {{"https://h5.pelora.example/a.mp3", "ssh://host", "lqcommand://player/next", "relative"}, 0, false},
+        {{}, 0, false},
+        {{folder.path(), folder.path()}, 0, true},
+        {{"pelora://none"}, 0, true},
+        {{folder.path(), address}, 1, true},
+        {{folder.path()}, 2, true},
+    };
+    for (const auto& [addresses, songs, shows] : cases) {
         app.window().showMinimized();
         app.open(addresses);
-        EXPECT_EQ(localMusic->imported, files) << addresses.join(' ').toStdString();
-        EXPECT_EQ(app.window().isMinimized(), files.isEmpty() && addresses.size() != 2);
+        EXPECT_EQ(app.window().isMinimized(), !shows) << addresses.join(' ').toStdString();
+        QEventLoop loop;
+        QTimer::singleShot(500ms, &loop, &QEventLoop::quit);
+        loop.exec();
+        EXPECT_EQ(LQLocalSongManager::sharedInstance().localSongs().size(), songs);
     }
-    EXPECT_EQ(shell.exportExecuteLog().mid(before), QStringList({"pelora://song/1", "pelora://song"}));
+    EXPECT_TRUE(shell.exportExecuteLog().mid(before).contains("pelora://none"));
+    EXPECT_FALSE(shell.exportExecuteLog().mid(before).contains("lqcommand://player/next"));
 }
 
 TEST_F(ApplicationTest, VolumeStopsAtItsEnds) {
@@ -210,7 +215,7 @@ TEST_F(ApplicationTest, ThePlayBarShowsAVolumeSetElsewhere) {
     app.applicationDidFinishLaunching();
     PlayerActions::volumeDown();
     const auto sliders = app.window().findChildren<LQSlider*>();
-    const auto slider = std::ranges::find(sliders, QStringLiteral("音量"), &LQSlider::accessibleName);
+    const auto slider = std::ranges::find(sliders, u"音量"_s, &LQSlider::accessibleName);
     ASSERT_NE(slider, sliders.end());
     EXPECT_DOUBLE_EQ((*slider)->value(), 0.4);
 }

@@ -79,7 +79,7 @@ PontelWebPage::PontelWebPage(QWebEngineProfile& profile) : QWebEnginePage(&profi
             [this](const QWebEngineNewWindowRequest& request) {
                 // There are no second windows: what wants one is asked about like a link.
                 if (request.isUserInitiated())
-                    m_clicked = QString::fromLatin1(request.requestedUrl().toEncoded());
+                    clicked_ = QString::fromLatin1(request.requestedUrl().toEncoded());
                 if (acceptNavigationRequest(request.requestedUrl(), NavigationTypeLinkClicked, true))
                     load(request.requestedUrl());
             });
@@ -93,18 +93,18 @@ void PontelWebPage::installScripts(QWebEngineProfile& profile) {
 }
 
 void PontelWebPage::setDocument(const QByteArray& html, const QUrl& url) {
-    m_settingDocument = true;
+    settingDocument_ = true;
     setContent(html, u"text/html;charset=UTF-8"_s, url);
 }
 
 bool PontelWebPage::acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) {
     if (isMainFrame && url.scheme() == "data"_L1)
-        return std::exchange(m_settingDocument, false) || type == NavigationTypeReload;
+        return std::exchange(settingDocument_, false) || type == NavigationTypeReload;
     if (!shouldStartLoad)
         return false;
     const bool isWeb = url.scheme() == "http"_L1 || url.scheme() == "https"_L1;
     const QString text = QString::fromLatin1(url.toEncoded());
-    const bool isUserClick = isMainFrame && std::exchange(m_clicked, {}) == text;
+    const bool isUserClick = isMainFrame && std::exchange(clicked_, {}) == text;
     const bool load = shouldStartLoad(
         {isWeb ? text : withRegisteredCase(url), isMainFrame, type == NavigationTypeReload, isUserClick});
     return load && isWeb;
@@ -115,12 +115,12 @@ void PontelWebPage::javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, cons
     static const QString navigate = u"pontel:navigate:"_s;
     static const QString page = documentMark() + u"page:"_s, click = documentMark() + u"click:"_s;
     if (message.startsWith(page)) {
-        m_documentUrl = QUrl(message.mid(page.size()));
+        documentUrl_ = QUrl(message.mid(page.size()));
     } else if (message.startsWith(click)) {
-        m_clicked = message.mid(click.size());
+        clicked_ = message.mid(click.size());
     } else if (message.startsWith(navigate) && shouldStartLoad) {
         const QString address = message.mid(navigate.size());
-        shouldStartLoad({address, true, false, std::exchange(m_clicked, {}) == address});
+        shouldStartLoad({address, true, false, std::exchange(clicked_, {}) == address});
     } else if (message == "pontel:style:"_L1) {
         emit styleRequested();
     } else {

@@ -30,7 +30,7 @@ public:
 
     // The address of the document whose scripts run now. url() may already be
     // that of the next one.
-    QUrl documentUrl() const { return m_documentUrl; }
+    QUrl documentUrl() const { return documentUrl_; }
 
 signals:
     void styleRequested(); // by the page's script
@@ -43,7 +43,7 @@ private:
     QStringList chooseFiles(FileSelectionMode mode, const QStringList& oldFiles,
                             const QStringList& mimeTypes) override;
 
-    QUrl m_documentUrl;
-    QString m_clicked; // the link that the user follows now
-    bool m_settingDocument = false;
+    QUrl documentUrl_;
+    QString clicked_; // the link that the user follows now
+    bool settingDocument_ = false;
 };

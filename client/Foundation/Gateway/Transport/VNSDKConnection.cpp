@@ -11,6 +11,8 @@
 
 #include <atomic>
 
+using namespace Qt::StringLiterals;
+
 struct VNSDKConnection::State {
     Finished finished;
     std::atomic<bool> cancelled = false;
@@ -30,45 +32,45 @@ public:
 
     // Runs the task on the network thread; false when that has ended.
     bool run(std::function<void(QNetworkAccessManager&)> task) {
-        const QMutexLocker lock(&m_mutex);
-        if (m_ended)
+        const QMutexLocker lock(&mutex_);
+        if (ended_)
             return false;
         QMetaObject::invokeMethod(
-            this, [this, task = std::move(task)] { task(*m_manager); }, Qt::QueuedConnection);
+            this, [this, task = std::move(task)] { task(*manager_); }, Qt::QueuedConnection);
         return true;
     }
 
 private:
     Network() {
-        m_thread.setObjectName(QStringLiteral("network"));
-        moveToThread(&m_thread);
-        m_thread.start();
+        thread_.setObjectName(u"network"_s);
+        moveToThread(&thread_);
+        thread_.start();
         QMetaObject::invokeMethod(this, [this] {
-            m_manager = std::make_unique<QNetworkAccessManager>();
-            m_manager->setCookieJar(new CookieStore(CookieStore::defaultPath()));
+            manager_ = std::make_unique<QNetworkAccessManager>();
+            manager_->setCookieJar(new CookieStore(CookieStore::defaultPath()));
         });
         qAddPostRoutine([] { instance().end(); });
     }
 
     void end() {
         {
-            const QMutexLocker lock(&m_mutex);
-            m_ended = true;
+            const QMutexLocker lock(&mutex_);
+            ended_ = true;
         }
         const auto stop = [this] {
-            for (QNetworkReply* reply : m_manager->findChildren<QNetworkReply*>())
+            for (QNetworkReply* reply : manager_->findChildren<QNetworkReply*>())
                 reply->abort();
-            m_manager.reset();
+            manager_.reset();
         };
         QMetaObject::invokeMethod(this, stop, Qt::BlockingQueuedConnection);
-        m_thread.quit();
-        m_thread.wait();
+        thread_.quit();
+        thread_.wait();
     }
 
-    QMutex m_mutex;
-    bool m_ended = false;
-    QThread m_thread;
-    std::unique_ptr<QNetworkAccessManager> m_manager;
+    QMutex mutex_;
+    bool ended_ = false;
+    QThread thread_;
+    std::unique_ptr<QNetworkAccessManager> manager_;
 };
 
 // An answer of any status is an answer, though Qt calls 4xx and 5xx errors; one
@@ -115,7 +117,7 @@ QNetworkRequest networkRequest(const HttpRequest& request) {
 
 } // namespace
 
-VNSDKConnection::VNSDKConnection(std::shared_ptr<State> state) : m_state(std::move(state)) {}
+VNSDKConnection::VNSDKConnection(std::shared_ptr<State> state) : state_(std::move(state)) {}
 
 std::shared_ptr<VNSDKConnection> VNSDKConnection::start(HttpRequest request, Finished finished) {
     return start([request = std::move(request)] { return request; }, std::move(finished));
@@ -152,9 +154,9 @@ std::shared_ptr<VNSDKConnection> VNSDKConnection::start(std::function<HttpReques
 }
 
 void VNSDKConnection::cancel() {
-    if (m_state->cancelled.exchange(true))
+    if (state_->cancelled.exchange(true))
         return;
-    Network::instance().run([state = m_state](QNetworkAccessManager&) {
+    Network::instance().run([state = state_](QNetworkAccessManager&) {
         if (state->reply)
             state->reply->abort();
     });

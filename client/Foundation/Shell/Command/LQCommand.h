@@ -29,11 +29,11 @@ public:
     };
 
     LQFunctionRouteCommand(const QString& scheme, std::vector<Route> routes)
-        : m_scheme(scheme), m_routes(std::move(routes)) {}
+        : scheme_(scheme), routes_(std::move(routes)) {}
     QStringList aliases() const;                              // of all its commands
     Operation mapAliasToSelector(const QString& alias) const; // empty: none of them
 
 private:
-    QString m_scheme;
-    std::vector<Route> m_routes;
+    QString scheme_;
+    std::vector<Route> routes_;
 };

@@ -48,8 +48,8 @@ private:
     void registerCommand(std::type_index type, const std::function<std::unique_ptr<LQCommand>()>& make,
                          const QString& alias);
 
-    std::map<std::type_index, LQCommandEntity> m_commands;
-    QHash<QString, const LQCommandEntity*> m_aliases;
-    std::vector<std::unique_ptr<LQTypicalCommandExecutor>> m_executors;
-    QHash<QString, std::shared_ptr<LQPluginCommandExecutor>> m_pluginExecutors;
+    std::map<std::type_index, LQCommandEntity> commands_;
+    QHash<QString, const LQCommandEntity*> aliases_;
+    std::vector<std::unique_ptr<LQTypicalCommandExecutor>> executors_;
+    QHash<QString, std::shared_ptr<LQPluginCommandExecutor>> pluginExecutors_;
 };

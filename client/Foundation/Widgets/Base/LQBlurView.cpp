@@ -29,27 +29,27 @@ bool LQBlurView::eventFilter(QObject* watched, QEvent* event) {
 }
 
 void LQBlurView::setTranslucent(bool value) {
-    translucent = value;
+    translucent_ = value;
     updateBlur();
 }
 
 void LQBlurView::setDark(bool value) {
-    dark = value;
+    dark_ = value;
     updateOverlay();
 }
 
 void LQBlurView::setBlursBehindWindow(bool value) {
-    behindWindow = value;
+    behindWindow_ = value;
     updateBlur();
 }
 
 void LQBlurView::setOverlayColor(const QColor& color) {
-    overlayColor = color;
+    overlayColor_ = color;
     updateOverlay();
 }
 
 void LQBlurView::setDarkOverlayColor(const QColor& color) {
-    darkOverlayColor = color;
+    darkOverlayColor_ = color;
     updateOverlay();
 }
 
@@ -58,22 +58,23 @@ void LQBlurView::viewDidChangeStyle() {
 }
 
 void LQBlurView::updateBlur() {
-    const bool blurs = translucent && behindWindow && isVisible();
-    isBlurred =
+    const bool blurs = translucent_ && behindWindow_ && isVisible();
+    isBlurred_ =
         platform::blurBehind(this, blurs ? LQWindow::roundedRegion(rect(), cornerRadius()) : QRegion());
     updateOverlay();
 }
 
 void LQBlurView::updateOverlay() {
-    const bool night = dark || LQStyle::currentStyle()->isNight;
-    QColor color = night ? darkOverlayColor : overlayColor;
-    if (translucent) {
+    const bool night = dark_ || LQStyle::currentStyle()->isNight;
+    QColor color = night ? darkOverlayColor_ : overlayColor_;
+    if (translucent_) {
         // The tint alone would leave white texts on whatever is behind the window.
         const QColor ground = night ? LQStyle::darkStyle().CC1 : LQStyle::lightStyle().CC1;
         const float part = color.isValid() ? color.alphaF() : 0;
         const auto mix = [part](float over, float under) { return over * part + under * (1 - part); };
-        color = QColor::fromRgbF(mix(color.redF(), ground.redF()), mix(color.greenF(), ground.greenF()),
-                                 mix(color.blueF(), ground.blueF()), std::max(part, isBlurred ? 0.7f : 0.9f));
+        color =
+            QColor::fromRgbF(mix(color.redF(), ground.redF()), mix(color.greenF(), ground.greenF()),
+                             mix(color.blueF(), ground.blueF()), std::max(part, isBlurred_ ? 0.7f : 0.9f));
     }
     setBackgroundColor(color);
 }

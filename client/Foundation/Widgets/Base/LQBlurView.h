@@ -33,10 +33,10 @@ private:
     void updateBlur();
     void updateOverlay();
 
-    QColor overlayColor{255, 255, 255, 178};
-    QColor darkOverlayColor;
-    bool translucent = true;
-    bool dark = false;
-    bool behindWindow = false;
-    bool isBlurred = false; // by the desktop
+    QColor overlayColor_{255, 255, 255, 178};
+    QColor darkOverlayColor_;
+    bool translucent_ = true;
+    bool dark_ = false;
+    bool behindWindow_ = false;
+    bool isBlurred_ = false; // by the desktop
 };

@@ -5,6 +5,8 @@
 
 #include <QPainter>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 constexpr int iconSize = 16;
 constexpr int textLeft = 20;
@@ -12,7 +14,7 @@ constexpr int textLeft = 20;
 
 LQErrorTipsLabel::LQErrorTipsLabel(QWidget* parent) : LQLabel(parent) {
     LQSetAccessibleRole(this, QAccessible::AlertMessage);
-    setTextStyle(QStringLiteral("F12_CE0"));
+    setTextStyle(u"F12_CE0"_s);
 }
 
 void LQErrorTipsLabel::setText(const QString& text) {
@@ -33,7 +35,7 @@ void LQErrorTipsLabel::paintEvent(QPaintEvent*) {
         return;
     QPainter painter(this);
     painter.drawImage(QRectF(0, (height() - iconSize) / 2, iconSize, iconSize),
-                      LQImageUtils::imageNamed(QStringLiteral("common-warnning")));
+                      LQImageUtils::imageNamed(u"common-warnning"_s));
     painter.setPen(textColor());
     const QRect place = rect().adjusted(textLeft, 0, 0, 0);
     painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine,

@@ -45,5 +45,5 @@ protected:
     void changeEvent(QEvent* event) override;
 
 private:
-    bool highlighted = false;
+    bool highlighted_ = false;
 };

@@ -17,6 +17,6 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
-    QColor bgColor;
-    double cornerRadius = 0;
+    QColor bgColor_;
+    double cornerRadius_ = 0;
 };

@@ -30,6 +30,6 @@ private:
     void setColor(QPalette::ColorRole role, const QColor& color);
     void fitFont();
 
-    Caret* caret;
-    bool editing = false;
+    Caret* caret_;
+    bool editing_ = false;
 };

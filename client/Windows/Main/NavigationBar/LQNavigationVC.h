@@ -50,16 +50,16 @@ private:
     LQToolbarButton* addButton(const QString& icon, const QString& toolTip, void (LQNavigationVC::*signal)());
     void layOut();
 
-    bool canLogin = true;
-    LQToolbarButton* goBackBtn;
-    LQToolbarButton* goForwardBtn;
-    LQToolbarButton* refreshBtn;
-    QWidget* searchInput;
-    LQToolbarButton* miniModeBtn;
-    LQToolbarButton* settingBtn;
-    LQView* separator;
-    LQPrimaryButton* loginBtn;
-    LQToolbarButton* nicknameButton;
-    LQImageView* avatarImageView;
-    std::unique_ptr<LQGuidePopover> settingsGuidePopover;
+    bool canLogin_ = true;
+    LQToolbarButton* goBackBtn_;
+    LQToolbarButton* goForwardBtn_;
+    LQToolbarButton* refreshBtn_;
+    QWidget* searchInput_;
+    LQToolbarButton* miniModeBtn_;
+    LQToolbarButton* settingBtn_;
+    LQView* separator_;
+    LQPrimaryButton* loginBtn_;
+    LQToolbarButton* nicknameButton_;
+    LQImageView* avatarImageView_;
+    std::unique_ptr<LQGuidePopover> settingsGuidePopover_;
 };

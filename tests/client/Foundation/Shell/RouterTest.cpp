@@ -50,18 +50,18 @@ protected:
         manager.registerCommand<Recorder>("lqcommand://signIn");
         LQRewriteChain::sharedInstance().addRules(
             {{"pelora://song/(\\d+)", "pelora://song?id=$1", "pelora"}});
-        shell.configPipeline(std::make_unique<SignIn>());
+        shell_.configPipeline(std::make_unique<SignIn>());
         SignIn::signedIn = false;
         runs.clear();
     }
 
-    LQShell& shell = LQShell::sharedInstance();
+    LQShell& shell_ = LQShell::sharedInstance();
 };
 
 } // namespace
 
 TEST_F(Router, cutsACommandIntoAliasAndParameters) {
-    shell.exec("lqcommand://tab?index=2&logHistory=1#x");
+    shell_.exec("lqcommand://tab?index=2&logHistory=1#x");
     ASSERT_EQ(runs.size(), 1);
     EXPECT_EQ(runs[0], (QVariantMap{{"index", "2"},
                                     {"logHistory", "1"},
@@ -69,14 +69,14 @@ TEST_F(Router, cutsACommandIntoAliasAndParameters) {
                                     {"_originalAlias", "lqcommand://tab?index=2&logHistory=1#x"},
                                     {"_accessPoint", "exec:"}}));
 
-    shell.exec("LQCommand://Tab?index=2", {{"index", 3}, {"extra", 4}, {"_alias", "forged"}});
+    shell_.exec("LQCommand://Tab?index=2", {{"index", 3}, {"extra", 4}, {"_alias", "forged"}});
     EXPECT_EQ(runs[1]["index"], "2"); // the URL wins
     EXPECT_EQ(runs[1]["extra"], 4);
     EXPECT_EQ(runs[1]["_alias"], "LQCommand://Tab");
     EXPECT_EQ(runs[1]["_accessPoint"], "exec:param:");
 
     for (const char* nothing : {"lqcommand://tab/", "", "  ", "file:///lqcommand://tab", "lqcommand://none"})
-        shell.exec(nothing);
+        shell_.exec(nothing);
     EXPECT_EQ(runs.size(), 2);
 }
 
@@ -98,17 +98,17 @@ TEST_F(Router, rewritesLinksOfTheProduct) {
                                                          {"pelora://song/123/extra", "123"}};
     for (const auto& [link, id] : cases) {
         runs.clear();
-        shell.exec(link);
+        shell_.exec(link);
         ASSERT_EQ(runs.size(), 1) << link;
         EXPECT_EQ(runs[0]["_alias"], "pelora://song");
         EXPECT_EQ(runs[0]["id"], id);
     }
-    shell.exec("pelora://song/123?from=push");
+    shell_.exec("pelora://song/123?from=push");
     EXPECT_EQ(runs.last()["from"], "push");
     runs.clear();
-    shell.exec("pelora://song/abc");
+    shell_.exec("pelora://song/abc");
     EXPECT_TRUE(runs.isEmpty());
-    EXPECT_FALSE(shell.canRewrite("https://h5.pelora.example/song/1"));
+    EXPECT_FALSE(shell_.canRewrite("https://h5.pelora.example/song/1"));
 }
 
 TEST(Rewrite, fillsRequiredAndOptionalParameters) {
@@ -125,18 +125,18 @@ TEST_F(Router, signsInFirstWhereNeeded) {
          {"lqcommand://tab?index=2&_login=1", "lqcommand://song/addToCollect?index=2"}) {
         runs.clear();
         SignIn::signedIn = false;
-        shell.exec(command, {{"_webViewId", "7"}});
+        shell_.exec(command, {{"_webViewId", "7"}});
         ASSERT_EQ(runs.size(), 1);
         EXPECT_EQ(runs[0]["_alias"], "lqcommand://signIn");
         SignIn::signedIn = true; // and the sign-in runs what it was given
-        shell.exec(runs[0]["_returnAlias"].toString(), runs[0]["_returnParam"].toMap());
+        shell_.exec(runs[0]["_returnAlias"].toString(), runs[0]["_returnParam"].toMap());
         ASSERT_EQ(runs.size(), 2);
         EXPECT_EQ(runs[1]["index"], "2");
         EXPECT_EQ(runs[1]["_webViewId"], "7");
         EXPECT_TRUE(command.startsWith(runs[1]["_alias"].toString()));
     }
     SignIn::signedIn = false;
-    shell.exec("lqcommand://tab?_login=0");
+    shell_.exec("lqcommand://tab?_login=0");
     EXPECT_EQ(runs.last()["_alias"], "lqcommand://tab");
 }
 
@@ -148,8 +148,8 @@ TEST_F(Router, findsTheFirstRegistrationInAnyCase) {
     EXPECT_TRUE(dynamic_cast<Recorder*>(command->provider.get()));
     EXPECT_FALSE(dynamic_cast<SongRecorder*>(command->provider.get()));
     EXPECT_EQ(command->aliases[0], "lqcommand://Foo/Bar");
-    EXPECT_TRUE(shell.canExec("HTTPS://x"));
-    EXPECT_FALSE(shell.canExec("lqcommand://tab?index=1"));
+    EXPECT_TRUE(shell_.canExec("HTTPS://x"));
+    EXPECT_FALSE(shell_.canExec("lqcommand://tab?index=1"));
     // Routes look at the case.
     EXPECT_TRUE(Routes().mapAliasToSelector("debug://env/show"));
     EXPECT_FALSE(Routes().mapAliasToSelector("debug://ENV/show"));
@@ -159,9 +159,9 @@ TEST_F(Router, opensAPageOutsideOrInTheWindow) {
     SystemOpener system;
     registerShellCommands();
     LQCommandManager::sharedInstance().registerCommand<Recorder>("lqcommand://goto");
-    shell.exec("https://x.example/a?_outside=1&_alert=1&b=2");
+    shell_.exec("https://x.example/a?_outside=1&_alert=1&b=2");
     EXPECT_THAT(system.opened, ElementsAre("https://x.example/a?_alert=1&b=2"));
-    shell.exec("https://x.example/a?b=2");
+    shell_.exec("https://x.example/a?b=2");
     ASSERT_EQ(runs.size(), 1);
     EXPECT_EQ(runs[0]["url"], QUrl("https://x.example/a?b=2"));
 }

@@ -12,36 +12,36 @@ namespace {
 // A desktop that blurs what lies behind windows, as far as they can tell.
 class BlurTest : public testing::Test {
 protected:
-    BlurTest() : x11(xcb_connect(nullptr, nullptr)) {
-        const xcb_screen_t& screen = *xcb_setup_roots_iterator(xcb_get_setup(x11)).data;
-        root = screen.root;
-        blur = atom("_KDE_NET_WM_BLUR_BEHIND_REGION");
-        const xcb_window_t owner = xcb_generate_id(x11);
-        xcb_create_window(x11, 0, owner, root, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, screen.root_visual,
+    BlurTest() : x11_(xcb_connect(nullptr, nullptr)) {
+        const xcb_screen_t& screen = *xcb_setup_roots_iterator(xcb_get_setup(x11_)).data;
+        root_ = screen.root;
+        blur_ = atom("_KDE_NET_WM_BLUR_BEHIND_REGION");
+        const xcb_window_t owner = xcb_generate_id(x11_);
+        xcb_create_window(x11_, 0, owner, root_, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, screen.root_visual,
                           0, nullptr);
-        xcb_set_selection_owner(x11, owner, atom("_NET_WM_CM_S0"), XCB_CURRENT_TIME);
-        xcb_change_property(x11, XCB_PROP_MODE_REPLACE, root, blur, XCB_ATOM_CARDINAL, 32, 0, nullptr);
+        xcb_set_selection_owner(x11_, owner, atom("_NET_WM_CM_S0"), XCB_CURRENT_TIME);
+        xcb_change_property(x11_, XCB_PROP_MODE_REPLACE, root_, blur_, XCB_ATOM_CARDINAL, 32, 0, nullptr);
         settle();
     }
     ~BlurTest() override {
-        xcb_delete_property(x11, root, blur);
+        xcb_delete_property(x11_, root_, blur_);
         settle();
-        xcb_disconnect(x11);
+        xcb_disconnect(x11_);
     }
 
     xcb_atom_t atom(const char* name) const {
         auto* const reply =
-            xcb_intern_atom_reply(x11, xcb_intern_atom(x11, 0, uint16_t(std::strlen(name)), name), nullptr);
+            xcb_intern_atom_reply(x11_, xcb_intern_atom(x11_, 0, uint16_t(std::strlen(name)), name), nullptr);
         const xcb_atom_t result = reply->atom;
         free(reply);
         return result;
     }
-    void settle() const { free(xcb_get_input_focus_reply(x11, xcb_get_input_focus(x11), nullptr)); }
+    void settle() const { free(xcb_get_input_focus_reply(x11_, xcb_get_input_focus(x11_), nullptr)); }
 
     // What the desktop blurs behind a window; nothing without a word of it.
     std::optional<QRegion> blurred(const QWidget& window) const {
         auto* const reply = xcb_get_property_reply(
-            x11, xcb_get_property(x11, 0, xcb_window_t(window.winId()), blur, XCB_ATOM_CARDINAL, 0, 10'000),
+            x11_, xcb_get_property(x11_, 0, xcb_window_t(window.winId()), blur_, XCB_ATOM_CARDINAL, 0, 10'000),
             nullptr);
         std::optional<QRegion> region;
         if (reply->type != XCB_ATOM_NONE) {
@@ -55,9 +55,9 @@ protected:
         return region;
     }
 
-    xcb_connection_t* x11;
-    xcb_window_t root;
-    xcb_atom_t blur;
+    xcb_connection_t* x11_;
+    xcb_window_t root_;
+    xcb_atom_t blur_;
 };
 
 TEST_F(BlurTest, LiesBehindTheViewAloneAndGoesWithIt) {

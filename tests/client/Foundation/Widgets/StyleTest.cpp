@@ -11,6 +11,8 @@
 #include <QTextLayout>
 #include <gmock/gmock.h>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 void switchToDark(bool dark) {
@@ -28,7 +30,7 @@ protected:
 TEST_F(StyleTest, PagesGetTheStyleOfTheMoment) {
     const auto value = [](const LQStyle& style, const char* name) {
         for (const auto& [key, value] : style.webStyle())
-            if (key == QStringLiteral("--lq-") + name)
+            if (key == u"--lq-"_s + name)
                 return value;
         return QString();
     };
