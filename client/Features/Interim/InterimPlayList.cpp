@@ -43,7 +43,7 @@ public:
         artist_->setText(song.singers);
         time_->setText(clockText(song.length));
         const QString cover = song.albumLogo;
-        imageView()->setImageUrl(cover.startsWith("http"_L1) ? cover : QString());
+        imageView()->setImageUrl(cover);
         setAccessibleName(isCurrent ? textLabel()->text() + u"，正在播放"_s : textLabel()->text());
         viewDidChangeStyle();
         layoutSubviews();

@@ -1,15 +1,14 @@
 #include "VNSDKConnection.h"
 
+#include "Base/Utils/NetworkThread.h"
 #include "CookieStore.h"
+#include "platform/MainThread.h"
 
-#include <QCoreApplication>
-#include <QMutex>
-#include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QPointer>
-#include <QThread>
 
 #include <atomic>
+#include <semaphore>
 
 using namespace Qt::StringLiterals;
 
@@ -21,57 +20,12 @@ struct VNSDKConnection::State {
 
 namespace {
 
-// The network thread and the one access manager on it. Both end with the
-// application; what is under way then fails, and so does all that comes later.
-class Network : public QObject {
-public:
-    static Network& instance() {
-        static Network& network = *new Network; // callers may outlive the application object
-        return network;
-    }
-
-    // Runs the task on the network thread; false when that has ended.
-    bool run(std::function<void(QNetworkAccessManager&)> task) {
-        const QMutexLocker lock(&mutex_);
-        if (ended_)
-            return false;
-        QMetaObject::invokeMethod(
-            this, [this, task = std::move(task)] { task(*manager_); }, Qt::QueuedConnection);
-        return true;
-    }
-
-private:
-    Network() {
-        thread_.setObjectName(u"network"_s);
-        moveToThread(&thread_);
-        thread_.start();
-        QMetaObject::invokeMethod(this, [this] {
-            manager_ = std::make_unique<QNetworkAccessManager>();
-            manager_->setCookieJar(new CookieStore(CookieStore::defaultPath()));
-        });
-        qAddPostRoutine([] { instance().end(); });
-    }
-
-    void end() {
-        {
-            const QMutexLocker lock(&mutex_);
-            ended_ = true;
-        }
-        const auto stop = [this] {
-            for (QNetworkReply* reply : manager_->findChildren<QNetworkReply*>())
-                reply->abort();
-            manager_.reset();
-        };
-        QMetaObject::invokeMethod(this, stop, Qt::BlockingQueuedConnection);
-        thread_.quit();
-        thread_.wait();
-    }
-
-    QMutex mutex_;
-    bool ended_ = false;
-    QThread thread_;
-    std::unique_ptr<QNetworkAccessManager> manager_;
-};
+NetworkThread& network() {
+    static NetworkThread& thread = NetworkThread::start(u"network"_s, [](QNetworkAccessManager& manager) {
+        manager.setCookieJar(new CookieStore(CookieStore::defaultPath()));
+    });
+    return thread;
+}
 
 // An answer of any status is an answer, though Qt calls 4xx and 5xx errors; one
 // that broke off half way is none.
@@ -111,6 +65,9 @@ QNetworkRequest networkRequest(const HttpRequest& request) {
     for (const auto& [name, value] : request.headers)
         result.setRawHeader(name, value);
     result.setAttribute(QNetworkRequest::CacheLoadControlAttribute, QNetworkRequest::AlwaysNetwork);
+    if (request.sameOriginOnly)
+        result.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
+                            QNetworkRequest::SameOriginRedirectPolicy);
     result.setTransferTimeout(int(request.timeout.count()));
     return result;
 }
@@ -127,36 +84,47 @@ std::shared_ptr<VNSDKConnection> VNSDKConnection::start(std::function<HttpReques
                                                         Finished finished) {
     auto state = std::make_shared<State>();
     state->finished = std::move(finished);
-    const bool running =
-        Network::instance().run([state, make = std::move(make)](QNetworkAccessManager& manager) {
-            if (state->cancelled) {
-                state->finished = {};
-                return;
-            }
-            const HttpRequest content = make();
-            const QNetworkRequest request = networkRequest(content);
-            QNetworkReply* reply =
-                content.body.isEmpty() ? manager.get(request) : manager.post(request, content.body);
-            state->reply = reply;
-            if (content.uploadProgress)
-                QObject::connect(reply, &QNetworkReply::uploadProgress, reply, content.uploadProgress);
-            QObject::connect(reply, &QNetworkReply::finished, reply, [state, reply] {
-                reply->deleteLater();
-                // Let go of what the callback holds, which may be this connection.
-                const Finished finished = std::exchange(state->finished, {});
-                if (!state->cancelled)
-                    finished(outcomeOf(*reply));
-            });
+    const bool running = network().run([state, make = std::move(make)](QNetworkAccessManager& manager) {
+        if (state->cancelled) {
+            state->finished = {};
+            return;
+        }
+        const HttpRequest content = make();
+        const QNetworkRequest request = networkRequest(content);
+        QNetworkReply* reply =
+            content.body.isEmpty() ? manager.get(request) : manager.post(request, content.body);
+        state->reply = reply;
+        if (content.uploadProgress)
+            QObject::connect(reply, &QNetworkReply::uploadProgress, reply, content.uploadProgress);
+        QObject::connect(reply, &QNetworkReply::finished, reply, [state, reply] {
+            reply->deleteLater();
+            // Let go of what the callback holds, which may be this connection.
+            const Finished finished = std::exchange(state->finished, {});
+            if (!state->cancelled)
+                finished(outcomeOf(*reply));
         });
+    });
     if (!running)
         std::exchange(state->finished, {})({.failure = HttpOutcome::Failure::Network});
     return std::shared_ptr<VNSDKConnection>(new VNSDKConnection(std::move(state)));
 }
 
+HttpOutcome VNSDKConnection::startSynchronous(HttpRequest request) {
+    Q_ASSERT(!platform::isMainThread());
+    HttpOutcome outcome;
+    std::binary_semaphore finished(0);
+    start(std::move(request), [&](HttpOutcome result) {
+        outcome = std::move(result);
+        finished.release();
+    });
+    finished.acquire();
+    return outcome;
+}
+
 void VNSDKConnection::cancel() {
     if (state_->cancelled.exchange(true))
         return;
-    Network::instance().run([state = state_](QNetworkAccessManager&) {
+    network().run([state = state_](QNetworkAccessManager&) {
         if (state->reply)
             state->reply->abort();
     });

@@ -3,6 +3,8 @@
 #include "Catalogue.h"
 #include "Interim/InterimPlayList.h"
 #include "Interim/InterimPlayer.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
+#include "SampleFiles.h"
 #include "Shell/HostedPages.h"
 #include "Widgets/Section/LQTableView.h"
 #include "platform/MainThread.h"
@@ -104,6 +106,30 @@ TEST_F(Site, playsWithOneClick) {
     EXPECT_EQ(player->queue().index(), 0);
     player->clear(); // stays: its commands do
     EXPECT_FALSE(player->currentSong());
+}
+
+TEST_F(Site, listsPlaysAndDeletesSongsOfThisMachine) {
+    tonvale::setMainThreadRunner(platform::runOnMainThread);
+    const auto player = std::make_shared<InterimPlayer>();
+    Neighbours::all().player = player;
+    player->registerLQShell();
+    LQLocalMusic::registerLQShell();
+    open("local-song");
+    EXPECT_TRUE(run("!!document.querySelector('.empty')").toBool());
+    LQLocalSongManager::sharedInstance().importAudioFiles(
+        {QString::fromStdString(test::soundFile("one.mp3", "-metadata album=Beta")),
+         QString::fromStdString(test::soundFile("two.mp3"))});
+    ASSERT_TRUE(waitFor("document.querySelectorAll('.song').length == 2"));
+    run("document.querySelectorAll('.song button')[0].click()");
+    EXPECT_TRUE(waitFor("document.querySelector('.song').dataset.playing == ''"));
+    run("document.querySelectorAll('nav button')[1].click()");
+    EXPECT_TRUE(waitFor("document.querySelector('h2')?.textContent == 'Beta'"));
+    EXPECT_TRUE(waitFor("document.querySelector('.song').dataset.playing == ''"));
+    run("const [, remove] = document.querySelectorAll('.song .actions button'); remove.click(); "
+        "remove.click()");
+    EXPECT_TRUE(waitFor("document.querySelectorAll('.song').length == 1"));
+    EXPECT_EQ(LQLocalMusic::localSongsGroupBy().size(), 1);
+    player->clear();
 }
 
 TEST_F(Site, uploadsAPictureForAPage) {

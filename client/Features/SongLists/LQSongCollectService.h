@@ -1,0 +1,55 @@
+#pragma once
+
+#include <QList>
+#include <QObject>
+#include <QVariantList>
+
+#include <functional>
+#include <optional>
+
+// The favourite songs are others than before, or another user's. Sent by the
+// service, after its own list has changed; isFavorite() tells the new state.
+// After favouring: "id" (the song, -1 for several at once) and "favorite".
+// After a change of the user: no information.
+inline const QString LQFavoriteSongDidChangeNotification =
+    QStringLiteral("LQFavoriteSongDidChangeNotification");
+// Songs were added to the list "collectId".
+inline const QString LQCollectSongsDidChangeNotification =
+    QStringLiteral("LQCollectSongsDidChangeNotification");
+
+// Song lists and favourite songs of the signed-in user. Main thread only;
+// completions may be missing and run from the event loop.
+class LQSongCollectService : public QObject {
+    Q_OBJECT
+public:
+    using Completion = std::function<void(bool succeeded)>;
+    using SongIds = std::function<void(const QList<qint64>& songIds)>;
+    // Lists or songs as the service tells them, the service's own fields.
+    using Records = std::function<void(bool succeeded, const QVariantList& records)>;
+
+    static LQSongCollectService& globalService();
+
+    // Signs in first when nobody is; false when that is cancelled. Tells the
+    // listener what came of a single song, unless it is to be quiet.
+    void setFavorite(bool favorite, const QList<qint64>& songIds, bool quiet = false,
+                     Completion completion = {});
+
+    // As far as known here, without asking the service.
+    bool isFavorite(qint64 songId) const;
+    // These ask the service for news first. Signed out there are no favourites.
+    void getFavoriteForSong(qint64 songId, std::function<void(bool favorite)> completion);
+    // The favourites among these songs in their order, or all, the latest first.
+    void fetchFavoriteSongIds(const std::optional<QList<qint64>>& songIds, SongIds completion);
+
+    // Signed out, these do nothing and never call back.
+    void queryMySongCollect(Records completion);
+    void queryMyFavSongCollect(Records completion);
+    void querySongList(const QString& collectId, Records completion); // up to 1000 songs
+    void createCollect(const QString& title, Completion completion);
+    void deleteCollect(const QString& collectId, Completion completion);
+    void unFavoriteCollect(const QString& collectId, Completion completion);
+    void addSongs(const QStringList& songIds, const QString& collectId, Completion completion);
+
+private:
+    LQSongCollectService() = default;
+};

@@ -1,0 +1,200 @@
+#include "Transfer/Transfer.h"
+#include "Transfer/AnswerPlan.h"
+
+#include "DevelopmentService.h"
+#include "Files.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+#include <QTest>
+#include <gmock/gmock.h>
+
+#include <atomic>
+#include <mutex>
+
+using namespace Qt::StringLiterals;
+
+TEST(AnswerPlan, JudgesAnAnswerByItsHead) {
+    struct Case {
+        AnswerHead head;
+        qint64 asked;
+        AnswerPlan::Action action;
+        qint64 expected;
+    };
+    const Case cases[] = {
+        {{200, "", 50, "a"}, 0, AnswerPlan::StartAfresh, 50},
+        {{200, "", 50, "b"}, 10, AnswerPlan::StartAfresh, 50},
+        {{200, "", -1, ""}, 0, AnswerPlan::StartAfresh, -1},
+        {{206, "bytes 10-49/50", 40, "a"}, 10, AnswerPlan::Append, 50},
+        {{206, "bytes 10-49/*", 40, ""}, 10, AnswerPlan::Append, 50},
+        {{206, "bytes 10-49/50", 40, "b"}, 10, AnswerPlan::AskForWhole, -1}, // another version's rest
+        {{206, "bytes 9-49/50", 41, "a"}, 10, AnswerPlan::AskForWhole, -1},
+        {{206, "", 40, "a"}, 10, AnswerPlan::AskForWhole, -1},
+        {{206, "bytes 99999999999999999999-1/2", 40, "a"}, 10, AnswerPlan::AskForWhole, -1},
+        {{206, "bytes 5-49/50", 45, "a"}, 0, AnswerPlan::NoFile, -1},
+        {{416, "bytes */10", 0, ""}, 10, AnswerPlan::Complete, 10},
+        {{416, "bytes */9", 0, ""}, 10, AnswerPlan::AskForWhole, 9},
+        {{416, "", 0, ""}, 0, AnswerPlan::NoFile, -1},
+        {{404, "", 100, ""}, 10, AnswerPlan::NoFile, -1},
+    };
+    for (const auto& [head, asked, action, expected] : cases) {
+        const AnswerPlan plan = planAnswer(head, asked, "a");
+        EXPECT_EQ(plan.action, action) << head.status << ' ' << head.contentRange.toStdString();
+        EXPECT_EQ(plan.expected, expected) << head.status << ' ' << head.contentRange.toStdString();
+    }
+}
+
+namespace {
+
+class TransferTest : public testing::Test {
+protected:
+    TransferTest() {
+        service().clearFaults();
+        service().clearRequests();
+    }
+
+    static service::DevelopmentService& service() {
+        static service::DevelopmentService service;
+        return service;
+    }
+
+    void start(int timeout = 0, int attempts = 0) {
+        result.reset();
+        QNetworkRequest get(QUrl(QString::fromStdString(service().baseUrl() + path)));
+        get.setTransferTimeout(timeout);
+        transfer = std::make_unique<Transfer>(TransferRequest{get, part, attempts},
+                                              Transfer::Events{[this](qint64 now, qint64) { fetched = now; },
+                                                               [this](const TransferResult& end) {
+                                                                   const std::lock_guard lock(mutex);
+                                                                   result = end;
+                                                               }});
+    }
+
+    TransferResult end() {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return hasEnded(); }, 20'000));
+        const std::lock_guard lock(mutex);
+        return result.value_or(TransferResult());
+    }
+
+    bool hasEnded() {
+        const std::lock_guard lock(mutex);
+        return result.has_value();
+    }
+
+    // Fetches some of the song, then stops.
+    qint64 fetchSome() {
+        service().setFault(path, {.bytesPerSecond = 400'000});
+        start();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return fetched > 50'000; }, 20'000));
+        transfer.reset();
+        service().clearFaults();
+        service().clearRequests();
+        return fetched;
+    }
+
+    std::string lastHeader(const char* name) {
+        const auto& headers = service().requests(path).back().headers;
+        const auto found = headers.find(name);
+        return found == headers.end() ? "" : found->second;
+    }
+
+    static QByteArray content(const QString& file) {
+        QFile opened(file);
+        EXPECT_TRUE(opened.open(QIODevice::ReadOnly)) << file.toStdString();
+        return opened.readAll();
+    }
+
+    const std::string path = "/audio/1001.mp3";
+    const QByteArray song = QByteArray::fromStdString(service::readFile("audio", "1001.mp3")->content);
+    const QTemporaryDir folder;
+    const QString part = folder.filePath("song.part");
+    std::atomic<qint64> fetched = 0;
+    std::mutex mutex;
+    std::optional<TransferResult> result;
+    std::unique_ptr<Transfer> transfer; // last: its events use the rest
+};
+
+} // namespace
+
+TEST_F(TransferTest, GoesOnWhereItWasStopped) {
+    fetchSome();
+    EXPECT_FALSE(hasEnded());
+    start();
+    EXPECT_TRUE(end().whole);
+    EXPECT_EQ(end().status, 200);
+    EXPECT_THAT(lastHeader("Range"), testing::MatchesRegex("bytes=[1-9][0-9]+-"));
+    EXPECT_EQ(content(part), song);
+    EXPECT_FALSE(QFile::exists(part + ".origin"));
+}
+
+TEST_F(TransferTest, StartsAfreshWhenTheFileHasChanged) {
+    fetchSome();
+    service().setFault(path, {.etag = "\"another\""});
+    start();
+    EXPECT_TRUE(end().whole);
+    EXPECT_NE(lastHeader("Range"), "");
+    EXPECT_EQ(content(part), song);
+}
+
+TEST_F(TransferTest, WhatIsNoWholeFileIsNone) {
+    service().setFault(path, {.status = 403});
+    start();
+    EXPECT_FALSE(end().whole);
+    EXPECT_FALSE(end().error);
+    EXPECT_EQ(end().status, 403);
+
+    service().setFault(path, {.cutAfter = 70'000});
+    start();
+    EXPECT_FALSE(end().whole);
+    EXPECT_TRUE(end().error);
+
+    service().clearFaults(); // the next attempt takes up what came
+    start();
+    EXPECT_TRUE(end().whole);
+    EXPECT_EQ(lastHeader("Range"), "bytes=70000-");
+    EXPECT_EQ(content(part), song);
+}
+
+TEST_F(TransferTest, GoesOnByItselfAfterATimeout) {
+    fetchSome();
+    service().setFault(path, {.delay = std::chrono::milliseconds(700)});
+    start(200);
+    EXPECT_EQ(end().error.value_or(LQError()).code, TransferTimedOut);
+    start(200, 1);
+    EXPECT_TRUE(end().whole);
+    EXPECT_EQ(content(part), song);
+}
+
+TEST_F(TransferTest, TellsOfAFullDisk) {
+    ASSERT_TRUE(QFile::link("/dev/full", part));
+    start();
+    EXPECT_FALSE(end().whole);
+    EXPECT_EQ(end().error.value_or(LQError()).domain, u"LQFileErrorDomain");
+}
+
+TEST_F(TransferTest, PlacesAFileWholeOrNotAtAll) {
+    const auto write = [](const QString& file, const QByteArray& text) {
+        QFile opened(file);
+        ASSERT_TRUE(opened.open(QIODevice::WriteOnly));
+        opened.write(text);
+    };
+    const QString target = folder.filePath("song.mp3");
+    write(target, "old");
+    EXPECT_TRUE(placeFile(part, target)); // there is nothing to place
+    EXPECT_EQ(content(target), "old");
+    write(part, "new");
+    EXPECT_TRUE(placeFile(part, folder.filePath("nowhere/song.mp3")));
+    EXPECT_EQ(content(part), "new");
+    EXPECT_FALSE(placeFile(part, target));
+    EXPECT_EQ(content(target), "new");
+    EXPECT_FALSE(QFile::exists(part));
+
+    const QTemporaryDir elsewhere("/dev/shm/transfer"); // another volume
+    ASSERT_TRUE(elsewhere.isValid());
+    const QString distant = elsewhere.filePath("song.part");
+    write(distant, "newer");
+    EXPECT_FALSE(placeFile(distant, target));
+    EXPECT_EQ(content(target), "newer");
+    EXPECT_FALSE(QFile::exists(distant));
+    EXPECT_FALSE(QFile::exists(target + ".part"));
+}
