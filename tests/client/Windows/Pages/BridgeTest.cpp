@@ -179,7 +179,7 @@ TEST_F(Bridge, obeysForeignPagesOnlyWhenTheUserClicks) {
         QTest::mouseClick(page, Qt::LeftButton, {}, page->rect().center());
     EXPECT_TRUE(wait([&] { return runs().contains("pelora://song"); }));
     EXPECT_FALSE(waitFor("false", 300));
-    EXPECT_THAT(runs(), testing::ElementsAre("pelora://song/5", "pelora://song"));
+    EXPECT_THAT(runs(), testing::ElementsAre("pelora://song/5", "pelora://song", "lqcommand://player/play"));
     EXPECT_EQ(lastRun, QVariantMap());
 }
 
