@@ -23,7 +23,7 @@
 #include "platform/NotificationCenter.h"
 
 #include <QApplication>
-#include <QFileInfo>
+#include <QDir>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -81,7 +81,7 @@ AppDelegate::AppDelegate()
     connect(&remoteCommands_.remote(), &platform::MediaRemote::raiseRequested, this,
             &AppDelegate::showCurrentWindow);
     connect(&remoteCommands_.remote(), &platform::MediaRemote::quitRequested, qApp, &QApplication::quit);
-    connect(&window_, &LQMainWindow::fileDropped, this, [this](const QString& file) { openFiles({file}); });
+    connect(&window_, &LQMainWindow::fileDropped, this, [this](const QString& file) { open({file}); });
     connect(&window_, &LQMainWindow::closed, this, &AppDelegate::quitUnlessNeeded);
     connect(&platform::ApplicationLifecycle::instance(), &platform::ApplicationLifecycle::didResignActive,
             this, [] { UVFSCacheManager::sharedManager().trimInBackground(); });
@@ -238,9 +238,23 @@ void AppDelegate::quitUnlessNeeded() {
         QApplication::quit();
 }
 
-void AppDelegate::openFiles(const QStringList& paths) {
-    QStringList files = paths;
-    if (paths.size() != 1)
+void AppDelegate::open(const QStringList& addresses) {
+    QStringList files, links;
+    for (const QString& address : addresses) {
+        const QUrl url(address);
+        if (QDir::isAbsolutePath(address))
+            files << address;
+        else if (url.isLocalFile())
+            files << url.toLocalFile();
+        else if (url.scheme() == "pelora"_L1)
+            links << address;
+    }
+    if (files.isEmpty() && links.isEmpty())
+        return;
+    showCurrentWindow();
+    for (const QString& link : links)
+        LQShell::sharedInstance().exec(link);
+    if (files.size() != 1)
         files.removeIf([](const QString& path) { return QFileInfo(path).isDir(); });
     if (files.isEmpty())
         return;

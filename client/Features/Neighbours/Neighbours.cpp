@@ -1,10 +1,13 @@
 #include "Neighbours.h"
 
+#include "Bridge/Command/LQHybridCommand.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Shell/HostedPages.h"
 #include "Shell/LQShell.h"
 #include "Widgets/HUD/LQToast.h"
 #include "Widgets/Search/LQSearchField.h"
+
+#include <QJsonDocument>
 
 using namespace Qt::StringLiterals;
 
@@ -35,6 +38,22 @@ private:
     }
 };
 
+// Answers pages as long as the module that knows is missing: there is nothing.
+template <const char* json>
+class LQEmptyAnswerCommand : public LQTicketHybridCommand {
+    void invoke(const QVariantMap&, Answer success, Answer) override {
+        success(QJsonDocument::fromJson(json).toVariant());
+    }
+};
+
+constexpr char noList[] = "[]", noFavorites[] = R"({"ids":""})", nothing[] = "{}";
+
+template <const char* json>
+void answerEmpty(const QStringList& aliases) {
+    for (const QString& alias : aliases)
+        LQCommandManager::sharedInstance().registerCommand<LQEmptyAnswerCommand<json>>(alias);
+}
+
 } // namespace
 
 Neighbours& Neighbours::all() {
@@ -44,6 +63,7 @@ Neighbours& Neighbours::all() {
 
 void SongCollectNeighbour::registerLQShell() {
     LQMissingCommand::registerFor(u"添加到歌单"_s, {u"lqcommand://song/addToCollect"_s});
+    answerEmpty<noFavorites>({u"lqhybrid://favorites/songs"_s});
 }
 
 void SongCollectNeighbour::setFavoriteForSong(qint64, bool, Completion completion) {
@@ -67,6 +87,8 @@ void DownloadNeighbour::registerLQShell() {
                                    u"lqcommand://download/retry"_s, u"lqcommand://download/startAll"_s,
                                    u"lqcommand://download/pause"_s, u"lqcommand://download/pauseAll"_s,
                                    u"lqhybrid://download/remove"_s});
+    answerEmpty<noList>({u"lqhybrid://download/getDownloadingItems"_s});
+    answerEmpty<nothing>({u"lqhybrid://download/removeAll"_s});
 }
 
 QWidget* SearchNeighbour::mainSearchField() {

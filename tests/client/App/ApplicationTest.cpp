@@ -177,28 +177,41 @@ TEST_F(ApplicationTest, TrimsWatchedFoldersWhenTheUserLeavesIt) {
         std::this_thread::yield();
 }
 
-TEST_F(ApplicationTest, OpensFilesOrOneFolder) {
+TEST_F(ApplicationTest, OpensFilesFoldersAndLinks) {
     const QTemporaryDir folder;
-    for (const char* name : {"a.mp3", "b.mp3"}) {
+    for (const char* name : {"a b.mp3", "b.mp3"}) {
         QFile file(folder.filePath(name));
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(name) > 0);
     }
+    const QString address = QUrl::fromLocalFile(folder.filePath("a b.mp3")).toString();
+    auto& shell = LQShell::sharedInstance(); // knows no player here
+    shell.setEnableRecordExecuteLog(true);
+    const auto before = shell.exportExecuteLog().size();
     AppDelegate app;
-    const auto songsAfterOpening = [&](const QStringList& paths) {
-        app.openFiles(paths);
+    const struct {
+        QStringList addresses;
+        qsizetype songs; // in the library afterwards
+        bool shows;      // the window, which was minimised
+    } cases[] = {
+        {{"https://h5.pelora.example/a.mp3", "ssh://host", "lqcommand://player/next", "relative"}, 0, false},
+        {{}, 0, false},
+        {{folder.path(), folder.path()}, 0, true},
+        {{"pelora://none"}, 0, true},
+        {{folder.path(), address}, 1, true},
+        {{folder.path()}, 2, true},
+    };
+    for (const auto& [addresses, songs, shows] : cases) {
+        app.window().showMinimized();
+        app.open(addresses);
+        EXPECT_EQ(app.window().isMinimized(), !shows) << addresses.join(' ').toStdString();
         QEventLoop loop;
         QTimer::singleShot(500ms, &loop, &QEventLoop::quit);
         loop.exec();
-        return LQLocalSongManager::sharedInstance().localSongs().size();
-    };
-    EXPECT_EQ(songsAfterOpening({folder.path(), folder.path()}), 0);
-    EXPECT_EQ(songsAfterOpening({folder.path(), folder.filePath("a.mp3")}), 1);
-    const auto queue = LQPlaylistManager::sharedInstance().activeList();
-    EXPECT_EQ(queue->numberOfItems(), 1);
-    EXPECT_EQ(songsAfterOpening({folder.filePath("b.mp3")}), 2);
-    EXPECT_EQ(queue->numberOfItems(), 2);
-    EXPECT_EQ(queue->currentSong()->songName, "b");
-    EXPECT_EQ(songsAfterOpening({folder.path()}), 2);
+        EXPECT_EQ(LQLocalSongManager::sharedInstance().localSongs().size(), songs);
+    }
+    EXPECT_TRUE(shell.exportExecuteLog().mid(before).contains("pelora://none"));
+    EXPECT_FALSE(shell.exportExecuteLog().mid(before).contains("lqcommand://player/next"));
+    EXPECT_EQ(LQPlaylistManager::sharedInstance().activeList()->numberOfItems(), 2);
 }
 
 TEST_F(ApplicationTest, VolumeStopsAtItsEnds) {
