@@ -33,12 +33,18 @@ bool saveSongs(const LQPlaylistStorageService::Queue& queue) {
     if (!list.isValid() || !LQDBListItems::deleteFromDBWhere({{u"list_auto_id"_s, list}}) ||
         !LQDBSongInfo::deleteFromDBWhere({{u"ref_type"_s, LQSongRefPlayQueue}}))
         return false;
-    for (LQDBSongInfo song : queue.songs)
-        if (!song.saveToDB())
+    for (const auto& [position, identity, song] : queue.items) {
+        LQDBListItems row({{u"list_auto_id"_s, list},
+                           {u"item_type"_s, song ? OnlineSong : LocalFile},
+                           {u"item_id"_s, identity.second},
+                           {u"pos_index"_s, position}});
+        if (!row.saveToDB(false))
             return false;
-    for (LQDBListItems item : queue.items) {
-        item.updateWithDictionary({{u"list_auto_id"_s, list}});
-        if (!item.saveToDB(false))
+        if (!song)
+            continue;
+        LQDBSongInfo details = toDBSongInfo(*song);
+        details.updateWithDictionary({{u"ref_type"_s, LQSongRefPlayQueue}});
+        if (!details.saveToDB())
             return false;
     }
     return true;
@@ -87,17 +93,9 @@ LQPlaylistStorageService::Queue LQPlaylistStorageService::snapshot(const LQSongP
     queue.params[kindKey] = QString::fromLatin1(list.metaObject()->className());
     qint64 position = 0;
     for (const PlayItemPtr& item : items->items()) {
-        const bool isLocal = item->prepareType == LQAudioPlayItem::Local;
-        if (item->prepareId > 0) {
-            queue.items.emplace_back(QVariantMap{{u"item_type"_s, isLocal ? LocalFile : OnlineSong},
-                                                 {u"item_id"_s, item->prepareId},
-                                                 {u"pos_index"_s, position}});
-            if (const auto song = isLocal ? nullptr : item->song()) {
-                LQDBSongInfo record = toDBSongInfo(*song);
-                record.updateWithDictionary({{u"ref_type"_s, LQSongRefPlayQueue}});
-                queue.songs.push_back(record);
-            }
-        }
+        if (item->prepareId > 0)
+            queue.items.push_back({position, item->identity(),
+                                   item->prepareType == LQAudioPlayItem::Remote ? item->song() : nullptr});
         ++position;
     }
     return queue;

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "Library/Database/LQDBRecords.h"
+#include "Player/AudioPlayer/LQAudioPlayItem.h"
 
-#include <memory>
 #include <vector>
 
 class LQSongPlaylist;
@@ -10,14 +9,18 @@ class LQSongPlaylist;
 // Keeps one play list, the active one, for the next start.
 class LQPlaylistStorageService {
 public:
-    // A list as it is stored.
+    // A list as it is at one moment. Its songs are read later, in the background.
     struct Queue {
+        struct Item {
+            qint64 position = 0; // in the list
+            LQAudioPlayItem::Identity identity;
+            std::shared_ptr<const LQSong> song; // of the service; null for a local one
+        };
         qint64 mode = 0;
         qint64 position = 0; // of the current item
         QString identifier = {};
-        QVariantMap params = {};               // with what kind of list it is
-        std::vector<LQDBListItems> items = {}; // without their list
-        std::vector<LQDBSongInfo> songs = {};  // of the service, that the items name
+        QVariantMap params = {}; // with what kind of list it is
+        std::vector<Item> items = {};
     };
 
     static Queue snapshot(const LQSongPlaylist& list); // main thread
