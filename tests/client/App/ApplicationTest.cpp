@@ -13,6 +13,7 @@
 #include "Player/NowPlaying/LQNowPlayingInfoUpdater.h"
 #include "Player/Playlist/LQSongPlaylist.h"
 #include "Player/Queue/LQPlaylistManager.h"
+#include "Player/Queue/LQPlaylistStorageService.h"
 #include "Player/Service/LQPlayerService.h"
 #include "Settings/LQGlobalConfiguration.h"
 #include "Shell/LQShell.h"
@@ -91,6 +92,9 @@ void until(const std::function<bool()>& condition) {
 struct ApplicationTest : Test {
     QStringList journalOfTest;
     std::shared_ptr<test::ScriptedEngine::Script> engine = std::make_shared<test::ScriptedEngine::Script>();
+    struct EmptyQueue { // not what an earlier test has left
+        EmptyQueue() { LQPlaylistStorageService::save({.identifier = u"mainlist"_s}); }
+    } emptyQueue;
     LQPlaylistManager lists;
     LQPlayerService player{std::make_unique<LQAudioListPlayer>(
         std::make_unique<LQAudioPlayer>(std::make_unique<test::ScriptedEngine>(engine)))};

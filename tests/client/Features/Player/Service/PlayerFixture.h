@@ -7,6 +7,7 @@
 #include "Player/AudioPlayer/LQAudioListPlayer.h"
 #include "Player/Playlist/LQSongPlaylist.h"
 #include "Player/Queue/LQPlaylistManager.h"
+#include "Player/Queue/LQPlaylistStorageService.h"
 #include "Player/Service/LQPlayerService.h"
 #include "Widgets/Window/LQWindow.h"
 #include "platform/Paths.h"
@@ -52,6 +53,10 @@ protected:
         return {};
     }
 
+    // What an earlier test has left isn't this one's queue.
+    struct EmptyQueue {
+        EmptyQueue() { LQPlaylistStorageService::save({.identifier = "mainlist"}); }
+    } emptyQueue;
     QWidget window;
     std::shared_ptr<test::ScriptedEngine::Script> engine = std::make_shared<test::ScriptedEngine::Script>();
     test::RecordedEffects effects;
