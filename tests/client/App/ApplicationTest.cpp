@@ -194,17 +194,23 @@ TEST_F(ApplicationTest, OpensFilesFoldersAndLinks) {
     AppDelegate app;
     const struct {
         QStringList addresses;
-        qsizetype songs; // in the library afterwards
-        bool shows;      // the window, which was minimised
+        qsizetype songs;     // in the library afterwards
+        bool shows;          // the window, which was minimised
+        const char* current; // in the queue, which keeps its other songs
     } cases[] = {
-        {{"https://h5.pelora.example/a.mp3", "ssh://host", "lqcommand://player/next", "relative"}, 0, false},
-        {{}, 0, false},
-        {{folder.path(), folder.path()}, 0, true},
-        {{"pelora://none"}, 0, true},
-        {{folder.path(), address}, 1, true},
-        {{folder.path()}, 2, true},
+        {{"https://h5.pelora.example/a.mp3", "ssh://host", "lqcommand://player/next", "relative"},
+         0,
+         false,
+         ""},
+        {{}, 0, false, ""},
+        {{folder.path(), folder.path()}, 0, true, ""},
+        {{"pelora://none"}, 0, true, ""},
+        {{folder.path(), address}, 1, true, "a b"},
+        {{folder.filePath("b.mp3")}, 2, true, "b"},
+        {{folder.path()}, 2, true, "a b"},
     };
-    for (const auto& [addresses, songs, shows] : cases) {
+    const auto queue = LQPlaylistManager::sharedInstance().activeList();
+    for (const auto& [addresses, songs, shows, current] : cases) {
         app.window().showMinimized();
         app.open(addresses);
         EXPECT_EQ(app.window().isMinimized(), !shows) << addresses.join(' ').toStdString();
@@ -212,6 +218,8 @@ TEST_F(ApplicationTest, OpensFilesFoldersAndLinks) {
         QTimer::singleShot(500ms, &loop, &QEventLoop::quit);
         loop.exec();
         EXPECT_EQ(LQLocalSongManager::sharedInstance().localSongs().size(), songs);
+        EXPECT_EQ(queue->numberOfItems(), songs);
+        EXPECT_EQ(queue->currentSong() ? queue->currentSong()->songName : QString(), current);
     }
     EXPECT_TRUE(shell.exportExecuteLog().mid(before).contains("pelora://none"));
     EXPECT_FALSE(shell.exportExecuteLog().mid(before).contains("lqcommand://player/next"));
