@@ -3,6 +3,7 @@
 #include "Catalogue.h"
 #include "Gateway.h"
 #include "GatewayPages.h"
+#include "GatewaySearch.h"
 #include "MusicRecords.h"
 
 #include <QDateTime>
@@ -46,6 +47,7 @@ int integer(const QJsonObject& model, const char* name) {
 void addMusicApis(Gateway& gateway, const std::string& baseUrl) {
     const MusicRecords records{QString::fromStdString(baseUrl)};
     addPageApis(gateway, records);
+    addSearchApis(gateway, records);
     const auto library = std::make_shared<Library>();
     using Answer = std::function<QJsonValue(const QJsonObject& model)>;
     const auto add = [&](const char* api, Answer answer) {
