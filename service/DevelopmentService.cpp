@@ -4,6 +4,7 @@
 #include "Gateway.h"
 #include "GatewayMusic.h"
 #include "Pictures.h"
+#include "Sharing.h"
 #include "Telemetry.h"
 #include "Uploads.h"
 
@@ -146,6 +147,7 @@ void DevelopmentService::addRoutes() {
     m_gateway = std::make_unique<Gateway>(*this);
     m_telemetry = std::make_unique<Telemetry>(m_server);
     addUploadRoutes(m_server);
+    addSharing(*this);
     m_server.Get(R"(/(app|audio)/(.+))", [this](const auto& request, auto& response) {
         const auto file = readFile(request.matches[1], request.matches[2]);
         if (file)
