@@ -2,6 +2,7 @@
 
 #include "Catalogue.h"
 #include "Gateway.h"
+#include "GatewayFavorites.h"
 #include "GatewayPages.h"
 #include "GatewaySearch.h"
 #include "MusicRecords.h"
@@ -26,8 +27,7 @@ struct Library {
     std::map<int, SongList> lists{{501, {"我的歌单", {}, {1001, 1006, 1010, 1021}}}};
     std::set<int> editorsLists{601}; // favourites too
     int nextList = 502;
-    std::set<int> songs{1005, 1017}; // favourites
-    std::set<int> albums;
+    std::set<int> albums; // likewise
 };
 
 std::vector<int> integers(const QJsonValue& value) {
@@ -48,6 +48,7 @@ void addMusicApis(Gateway& gateway, const std::string& baseUrl) {
     const MusicRecords records{QString::fromStdString(baseUrl)};
     addPageApis(gateway, records);
     addSearchApis(gateway, records);
+    addFavoriteApis(gateway, records);
     const auto library = std::make_shared<Library>();
     using Answer = std::function<QJsonValue(const QJsonObject& model)>;
     const auto add = [&](const char* api, Answer answer) {
@@ -139,9 +140,6 @@ void addMusicApis(Gateway& gateway, const std::string& baseUrl) {
         return QJsonObject{{"success", true}};
     });
 
-    add("fav.songfavoriteservice.getfavoritesongs", [library, records](const QJsonObject&) {
-        return QJsonObject{{"songs", records.songs({library->songs.begin(), library->songs.end()})}};
-    });
     const auto addMark = [&](const char* api, std::set<int> Library::*marks, const char* idName,
                              bool marked) {
         add(api, [library, marks, idName, marked](const QJsonObject& model) {
@@ -153,8 +151,6 @@ void addMusicApis(Gateway& gateway, const std::string& baseUrl) {
             return QJsonObject{{"status", true}};
         });
     };
-    addMark("fav.songfavoriteservice.favoritesong", &Library::songs, "songId", true);
-    addMark("fav.songfavoriteservice.unfavoritesong", &Library::songs, "songId", false);
     addMark("fav.albumfavoriteservice.favoritealbum", &Library::albums, "albumId", true);
     addMark("fav.albumfavoriteservice.unfavoritealbum", &Library::albums, "albumId", false);
     add("fav.collectfavoriteservice.favoritecollect", [library](const QJsonObject& model) {
