@@ -9,7 +9,8 @@ constexpr Artist artistList[] = {
 
 constexpr Album albumList[] = {{11, "雨伞收集者", 1},   {12, "Tide Table for Beginners", 2},
                                {13, "山那边的邮差", 3}, {14, "Folded Twice", 4},
-                               {15, "夜车慢慢开", 1},   {16, "North-facing Window", 2}};
+                               {15, "夜车慢慢开", 1},   {16, "North-facing Window", 2},
+                               {17, "橱窗之外", 3}};
 
 // Lengths are those that make-song gives each identifier.
 constexpr Song songList[] = {{1001, "积水里的鞋", 11, 48},
@@ -35,7 +36,11 @@ constexpr Song songList[] = {{1001, "积水里的鞋", 11, 48},
                              {1021, "Frost on the Teaspoons", 16, 48},
                              {1022, "Kettle in B Flat", 16, 56},
                              {1023, "Long Shadows, Short People", 16, 64},
-                             {1024, "North-facing Window", 16, 72}};
+                             {1024, "North-facing Window", 16, 72},
+                             {1025, "借来的月亮", 17, 48, Terms::Members},
+                             {1026, "橱窗里的留声机", 17, 56, Terms::Buyers},
+                             {1027, "撕掉的第七页", 17, 64, Terms::Nobody},
+                             {1028, "晚风不收门票", 17, 72}};
 
 } // namespace
 

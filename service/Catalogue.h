@@ -7,12 +7,16 @@
 
 namespace service {
 
+// Who may listen to a song.
+enum class Terms { Free, Members, Buyers, Nobody };
+
 // The invented music that the service offers.
 struct Song {
     int id;
     std::string_view name;
     int albumId;
     int seconds;
+    Terms terms = Terms::Free;
 };
 
 struct Album {
@@ -40,7 +44,7 @@ struct Chart {
     std::vector<int> songs;
 };
 
-std::span<const Song> songs();   // audio: /audio/<id>.mp3
+std::span<const Song> songs();   // audio: see MusicRecords
 std::span<const Album> albums(); // covers: /img/cover<id>.jpg
 std::span<const Artist> artists();
 const std::vector<EditorsList>& editorsLists();

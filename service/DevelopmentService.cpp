@@ -2,14 +2,19 @@
 
 #include "Files.h"
 #include "Gateway.h"
-#include "GatewayMusic.h"
 #include "Pictures.h"
-#include "Sharing.h"
 #include "Telemetry.h"
 #include "Uploads.h"
+#include "apis/Apis.h"
+
+#include <QDateTime>
+#include <QLocale>
 
 #include <functional>
 #include <stdexcept>
+
+#include <arpa/inet.h>
+#include <sys/resource.h>
 
 namespace service {
 
@@ -32,12 +37,18 @@ std::string entityTag(const std::string& content) {
     return '"' + std::to_string(std::hash<std::string>()(content)) + '"';
 }
 
+constexpr size_t remembered = 10'000; // requests
+
+// Of the request that this thread answers.
+thread_local Fault currentFault;
+
 } // namespace
 
 DevelopmentService::DevelopmentService(int port) {
-    m_server.new_task_queue = [] { return new httplib::ThreadPool(32); }; // pages keep connections open
-    m_server.set_keep_alive_timeout(1);                                   // so that stop() is quick
-    m_server.set_tcp_nodelay(true);                                       // or every small answer waits 40 ms
+    // A thread each for the connections that clients and pages keep open.
+    m_server.new_task_queue = [] { return new httplib::ThreadPool(64); };
+    m_server.set_keep_alive_timeout(60);
+    m_server.set_tcp_nodelay(true); // or every small answer waits 40 ms
     // By itself the library shares its port with whoever comes second.
     m_server.set_socket_options([](socket_t socket) {
         const int yes = 1;
@@ -47,13 +58,20 @@ DevelopmentService::DevelopmentService(int port) {
         {
             const std::lock_guard lock(m_mutex);
             m_requests.push_back({request.method, request.target, request.headers, request.body});
+            if (m_requests.size() > remembered)
+                m_requests.pop_front();
         }
-        const auto fault = faultFor(request.path);
-        std::this_thread::sleep_for(fault.delay);
-        if (!fault.status)
+        currentFault = m_faults.take(request.path);
+        std::this_thread::sleep_for(currentFault.delay);
+        if (!currentFault.status)
             return httplib::Server::HandlerResponse::Unhandled;
-        response.status = *fault.status;
+        response.status = *currentFault.status;
         return httplib::Server::HandlerResponse::Handled;
+    });
+    m_server.set_post_routing_handler([](const httplib::Request&, httplib::Response& response) {
+        const QString now =
+            QLocale::c().toString(QDateTime::currentDateTimeUtc(), "ddd, dd MMM yyyy HH:mm:ss");
+        response.set_header("Date", now.toStdString() + " GMT");
     });
     addRoutes();
     if (port == 0)
@@ -62,7 +80,7 @@ DevelopmentService::DevelopmentService(int port) {
         m_port = port;
     if (m_port <= 0)
         throw std::runtime_error("port " + std::to_string(port) + " is taken");
-    addMusicApis(*m_gateway, baseUrl());
+    m_apis = std::make_unique<Apis>(*m_gateway, m_server, baseUrl());
     m_thread = std::thread([this] { m_server.listen_after_bind(); });
     while (!m_server.is_running())
         std::this_thread::yield();
@@ -70,30 +88,25 @@ DevelopmentService::DevelopmentService(int port) {
 
 DevelopmentService::~DevelopmentService() {
     m_server.stop();
+    closeConnections();
     m_thread.join();
+}
+
+// Idle ones would hold the end up, and the library doesn't tell which there are.
+void DevelopmentService::closeConnections() const {
+    rlimit files{};
+    getrlimit(RLIMIT_NOFILE, &files);
+    for (int file = 0; file < int(std::min<rlim_t>(files.rlim_cur, 65536)); ++file) {
+        sockaddr_in here{};
+        socklen_t size = sizeof here;
+        if (getsockname(file, reinterpret_cast<sockaddr*>(&here), &size) == 0 && here.sin_family == AF_INET &&
+            ntohs(here.sin_port) == m_port)
+            shutdown(file, SHUT_RDWR);
+    }
 }
 
 std::string DevelopmentService::baseUrl() const {
     return "http://127.0.0.1:" + std::to_string(m_port);
-}
-
-void DevelopmentService::setFault(const std::string& pathPrefix, Fault fault) {
-    const std::lock_guard lock(m_mutex);
-    m_faults[pathPrefix] = std::move(fault);
-}
-
-void DevelopmentService::clearFaults() {
-    const std::lock_guard lock(m_mutex);
-    m_faults.clear();
-}
-
-Fault DevelopmentService::faultFor(const std::string& path) const {
-    const std::lock_guard lock(m_mutex);
-    for (const auto& [prefix, fault] : m_faults) {
-        if (path.starts_with(prefix))
-            return fault;
-    }
-    return {};
 }
 
 std::vector<LoggedRequest> DevelopmentService::requests(const std::string& pathPrefix) const {
@@ -113,8 +126,7 @@ void DevelopmentService::clearRequests() {
 
 void DevelopmentService::send(const httplib::Request& request, httplib::Response& response,
                               std::string content, const std::string& type) const {
-    const auto fault = faultFor(request.path);
-    const auto tag = fault.etag.value_or(entityTag(content));
+    const auto tag = currentFault.etag.value_or(entityTag(content));
     response.set_header("ETag", tag);
     response.set_header("Accept-Ranges", "bytes");
     if (request.get_header_value("If-None-Match") == tag) {
@@ -125,29 +137,16 @@ void DevelopmentService::send(const httplib::Request& request, httplib::Response
     if (request.has_header("If-Range") && request.get_header_value("If-Range") != tag)
         const_cast<httplib::Request&>(request).ranges.clear();
 
-    if (!fault.cutAfter && !fault.bytesPerSecond) {
+    if (currentFault.cutAfter || currentFault.bytesPerSecond)
+        sendFaulty(response, std::move(content), type, currentFault);
+    else
         response.set_content(std::move(content), type);
-        return;
-    }
-    const auto size = content.size();
-    // The library asks for the rest until it has all.
-    const auto provide = [content = std::move(content), left = fault.cutAfter.value_or(size),
-                          rate = fault.bytesPerSecond](size_t offset, size_t length, auto& sink) mutable {
-        const auto part = std::min({length, left, rate ? *rate / 20 + 1 : length});
-        sink.write(content.data() + offset, part);
-        left -= part;
-        if (rate)
-            std::this_thread::sleep_for(std::chrono::milliseconds(50));
-        return left > 0 || part == length;
-    };
-    response.set_content_provider(size, type, provide);
 }
 
 void DevelopmentService::addRoutes() {
     m_gateway = std::make_unique<Gateway>(*this);
     m_telemetry = std::make_unique<Telemetry>(m_server);
     addUploadRoutes(m_server);
-    addSharing(*this);
     m_server.Get(R"(/(app|audio)/(.+))", [this](const auto& request, auto& response) {
         const auto file = readFile(request.matches[1], request.matches[2]);
         if (file)
@@ -164,24 +163,6 @@ void DevelopmentService::addRoutes() {
             response.status = 404;
         else
             send(request, response, picture, "image/jpeg");
-    });
-    // Pictures that pages upload, until the service ends.
-    const auto uploads = std::make_shared<std::map<std::string, httplib::MultipartFormData>>();
-    m_server.Post("/upload", [this, uploads](const auto& request, auto& response) {
-        if (!request.has_file("key") || !request.has_file("file")) {
-            response.status = 400;
-            return;
-        }
-        const std::lock_guard lock(m_mutex);
-        (*uploads)[request.get_file_value("key").content] = request.get_file_value("file");
-    });
-    m_server.Get("/upload/([^/@]+)", [this, uploads](const auto& request, auto& response) {
-        const std::lock_guard lock(m_mutex);
-        const auto picture = uploads->find(request.matches[1]);
-        if (picture == uploads->end())
-            response.status = 404;
-        else
-            response.set_content(picture->second.content, picture->second.content_type);
     });
     m_server.Get("/pc", [](const auto&, auto&) {}); // the usage ping; the log of requests keeps it
     m_server.Get("/images/album/default.png", [this](const auto& request, auto& response) {

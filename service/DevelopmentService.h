@@ -1,30 +1,17 @@
 #pragma once
 
-#include <httplib.h>
+#include "Faults.h"
 
-#include <chrono>
-#include <cstdint>
-#include <map>
+#include <deque>
 #include <memory>
-#include <mutex>
-#include <optional>
-#include <string>
 #include <thread>
 #include <vector>
 
 namespace service {
 
+class Apis;
 class Gateway;
 class Telemetry;
-
-// What goes wrong on purpose, for every path that begins with a given text.
-struct Fault {
-    std::chrono::milliseconds delay{0};
-    std::optional<size_t> cutAfter = {}; // bytes of the body, then the connection ends
-    std::optional<size_t> bytesPerSecond = {};
-    std::optional<int> status = {};
-    std::optional<std::string> etag = {}; // instead of the content's own
-};
 
 struct LoggedRequest {
     std::string method;
@@ -46,9 +33,10 @@ public:
     int port() const { return m_port; }
     std::string baseUrl() const; // http://127.0.0.1:port
 
-    void setFault(const std::string& pathPrefix, Fault fault);
-    void clearFaults();
+    void setFault(const std::string& pathPrefix, Fault fault) { m_faults.set(pathPrefix, std::move(fault)); }
+    void clearFaults() { m_faults.clear(); }
 
+    // The last few thousand.
     std::vector<LoggedRequest> requests(const std::string& pathPrefix = "/") const;
     void clearRequests();
 
@@ -63,15 +51,16 @@ public:
 
 private:
     void addRoutes();
-    Fault faultFor(const std::string& path) const;
+    void closeConnections() const;
 
     httplib::Server m_server;
     int m_port = 0;
     mutable std::mutex m_mutex;
-    std::map<std::string, Fault> m_faults;
-    std::vector<LoggedRequest> m_requests;
+    Faults m_faults{m_server};
+    std::deque<LoggedRequest> m_requests;
     std::unique_ptr<Gateway> m_gateway;
     std::unique_ptr<Telemetry> m_telemetry;
+    std::unique_ptr<Apis> m_apis;
     std::thread m_thread;
 };
 

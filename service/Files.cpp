@@ -18,6 +18,7 @@ std::string mediaType(const fs::path& path) {
                                                           {".svg", "image/svg+xml"},
                                                           {".json", "application/json"},
                                                           {".mp3", "audio/mpeg"},
+                                                          {".flac", "audio/flac"},
                                                           {".wav", "audio/wav"}};
     const auto type = types.find(path.extension());
     return type == types.end() ? "application/octet-stream" : type->second;
@@ -33,6 +34,12 @@ std::optional<File> readFile(const std::string& folder, const std::string& path)
     std::ostringstream content;
     content << std::ifstream(file, std::ios::binary).rdbuf();
     return File{std::move(content).str(), mediaType(file)};
+}
+
+size_t audioSize(const std::string& name) {
+    std::error_code missing;
+    const auto size = fs::file_size(fs::path(AUDIO_FOLDER) / name, missing);
+    return missing ? 0 : size;
 }
 
 } // namespace service

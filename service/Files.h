@@ -14,4 +14,7 @@ struct File {
 // that doesn't exist or leaves its folder.
 std::optional<File> readFile(const std::string& folder, const std::string& path);
 
+// Of a generated song; 0: there is none.
+size_t audioSize(const std::string& name);
+
 } // namespace service

@@ -1,8 +1,26 @@
 #include "MusicRecords.h"
 
+#include "Files.h"
+#include "Lyrics.h"
+#include "Users.h"
+
 #include <QDateTime>
 
 namespace service {
+namespace {
+
+constexpr Copy copies[] = {{"l", ".mp3", "mp3"}, {"h", "-high.mp3", "mp3"}, {"s", ".flac", "flac"}};
+
+std::string fileName(const Song& song, const Copy& copy) {
+    return std::to_string(song.id) + copy.ending;
+}
+
+bool isForMembers(const Song& song, const Copy& copy) {
+    return song.terms == Terms::Members ||
+           (song.terms == Terms::Free && copy.quality == std::string_view("s"));
+}
+
+} // namespace
 
 QString text(std::string_view view) {
     return QString::fromUtf8(view.data(), qsizetype(view.size()));
@@ -15,18 +33,31 @@ QString MusicRecords::cover(int id) const {
 QJsonObject MusicRecords::song(const Song& song) const {
     const Album& album = *find(albums(), song.albumId);
     const Artist& artist = *find(artists(), album.artistId);
-    const QJsonArray allowed{QJsonObject{{"purpose", 1}, {"upgradeRole", 0}},
-                             QJsonObject{{"purpose", 2}, {"upgradeRole", 0}}};
-    const QString audio = baseUrl + QString("/audio/%1.mp3").arg(song.id);
     const auto tomorrow = double(QDateTime::currentMSecsSinceEpoch() + 24 * 3600 * 1000);
     QJsonArray files;
     QJsonArray rights;
-    for (const char* quality : {"l", "h"}) {
-        files.append(QJsonObject{
-            {"listenFile", audio}, {"quality", quality}, {"expire", tomorrow}, {"format", "mp3"}});
-        rights.append(QJsonObject{{"quality", quality}, {"isExist", true}, {"operationVOs", allowed}});
+    for (const Copy& copy : copies) {
+        const auto size = double(audioSize(fileName(song, copy)));
+        if (size == 0)
+            continue;
+        const int right = this->right(song, copy);
+        const auto purpose = [&](int number) {
+            return QJsonObject{{"purpose", number},
+                               {"upgradeRole", right},
+                               {"needVip", isForMembers(song, copy)},
+                               {"needPay", song.terms == Terms::Buyers}};
+        };
+        rights.append(QJsonObject{{"quality", copy.quality},
+                                  {"filesize", size},
+                                  {"isExist", true},
+                                  {"operationVOs", QJsonArray{purpose(1), purpose(2)}}});
+        if (right == 0)
+            files.append(QJsonObject{{"listenFile", address(song, copy)},
+                                     {"quality", copy.quality},
+                                     {"expire", tomorrow},
+                                     {"format", copy.format}});
     }
-    return {
+    QJsonObject record{
         {"songId", song.id},
         {"songName", text(song.name)},
         {"length", song.seconds * 1000},
@@ -37,8 +68,37 @@ QJsonObject MusicRecords::song(const Song& song) const {
         {"albumLogo", cover(album.id)},
         {"artistId", artist.id},
         {"artistName", text(artist.name)},
+        {"artistLogo", cover(800 + artist.id)},
+        {"songStatus", song.terms == Terms::Nobody ? 7 : 0},
+        {"musicType", lyricType(song.id) == 0 ? 1 : 0},
         {"listenFiles", files},
         {"purviewRoleVOs", rights}};
+    if (const int type = lyricType(song.id))
+        record["lyricInfo"] = QJsonObject{{"lyricId", 90000 + song.id},
+                                          {"lyricType", type},
+                                          {"lyricFile", baseUrl + QString("/lyrics/%1").arg(song.id)}};
+    return record;
+}
+
+int MusicRecords::right(const Song& song, const Copy& copy) const {
+    if (song.terms == Terms::Nobody)
+        return 1;
+    if (song.terms == Terms::Buyers)
+        return 4;
+    return isForMembers(song, copy) && user.vipGrade == 0 ? 3 : 0;
+}
+
+const Copy* MusicRecords::copy(const Song& song, const QString& quality, bool orLower) {
+    const auto asked =
+        std::ranges::find(copies, quality, [](const Copy& copy) { return QString(copy.quality); });
+    const Copy* copy = asked == std::end(copies) ? copies : &*asked;
+    while (orLower && copy > copies && audioSize(fileName(song, *copy)) == 0)
+        --copy;
+    return audioSize(fileName(song, *copy)) > 0 ? copy : nullptr;
+}
+
+QString MusicRecords::address(const Song& song, const Copy& copy) const {
+    return baseUrl + "/audio/" + QString::fromStdString(fileName(song, copy));
 }
 
 QJsonArray MusicRecords::songs(const std::vector<int>& ids) const {

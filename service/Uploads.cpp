@@ -21,7 +21,7 @@ void addUploadRoutes(httplib::Server& server) {
         const std::lock_guard lock(store->mutex);
         store->files[key] = request.get_file_value("file");
     });
-    server.Get("/upload/(.+)", [store](const httplib::Request& request, httplib::Response& response) {
+    server.Get("/upload/([^@]+).*", [store](const httplib::Request& request, httplib::Response& response) {
         const std::lock_guard lock(store->mutex);
         const auto file = store->files.find(request.matches[1]);
         if (file == store->files.end())

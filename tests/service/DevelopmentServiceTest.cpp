@@ -59,6 +59,19 @@ TEST_F(Service, FailsWhenAskedTo) {
     EXPECT_EQ(service.requests("/audio/1001").size(), 2);
 }
 
+TEST_F(Service, FailsAsOftenAsTheRunningProgramIsTold) {
+    EXPECT_EQ(client.Post("/control/fault?path=/audio/&status=403&times=2")->status, 200);
+    for (const int status : {403, 403, 200})
+        EXPECT_EQ(client.Get("/audio/1001.mp3")->status, status);
+    client.Post("/control/fault?path=/audio/1001&rate=100000");
+    client.Post("/control/fault?path=/&status=500"); // the longer path counts
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(client.Get("/audio/1001.mp3", {{"Range", "bytes=0-19999"}})->body.size(), 20000);
+    EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(150));
+    client.Post("/control/clear");
+    EXPECT_EQ(client.Get("/img/a.jpg")->status, 200);
+}
+
 TEST_F(Service, KeepsItsPortToItself) {
     EXPECT_THROW(service::DevelopmentService(service.port()), std::runtime_error);
 }

@@ -9,6 +9,11 @@ struct LQHTTPAuthToken {
     QString userId;
     double expiresTime = 0; // milliseconds since 1970; 0: the service didn't say
 
+    // From the service's answer to a sign-in.
+    static LQHTTPAuthToken fromAnswer(const QVariantMap& answer);
+    // Lets the storage keep tokens; any number of times.
+    static void registerArchive();
+
     bool operator==(const LQHTTPAuthToken&) const = default;
 };
 

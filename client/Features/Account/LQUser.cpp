@@ -20,3 +20,19 @@ void LQUser::updateWithDictionary(const QVariantMap& dictionary) {
     source_ = dictionary;
     LQStatistics::updateUser(nickname_, userId_);
 }
+
+QVariantMap LQUser::recordWithMembership(QVariantMap user, const QVariantMap& membership) {
+    if (!membership[u"isVip"_s].toBool())
+        return user;
+    const qint64 grade = membership[u"grade"_s].toLongLong();
+    user[u"vipGrade"_s] = grade;
+    user[u"vipExpire"_s] = 0.0;
+    for (const QVariant& entry : membership[u"vipGradeVOs"_s].toList()) {
+        const QVariantMap ofGrade = entry.toMap();
+        if (ofGrade[u"grade"_s].toLongLong() == grade) {
+            user[u"vipExpire"_s] = ofGrade[u"gmtExpireLong"_s].toDouble();
+            break;
+        }
+    }
+    return user;
+}

@@ -2,6 +2,9 @@
 
 #include <QVariantMap>
 
+// Posted when a sign-in has finished and after signing out.
+inline const QString LQUserDidChangeNotification = QStringLiteral("LQUserDidChangeNotification");
+
 // The signed-in user: one object for the whole run, empty while nobody is
 // signed in. LQAccount fills it and then posts LQUserDidChangeNotification.
 // Main thread only.
@@ -11,6 +14,8 @@ public:
 
     // What the service says of the user, all of it; nothing signs out.
     void updateWithDictionary(const QVariantMap& dictionary);
+    // The service's record of a user with what it says of their membership.
+    static QVariantMap recordWithMembership(QVariantMap user, const QVariantMap& membership);
 
     QString userId() const { return userId_; }
     QString nickname() const { return nickname_; }

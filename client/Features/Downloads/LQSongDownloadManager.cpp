@@ -55,7 +55,7 @@ LQSongDownloadManager::LQSongDownloadManager(std::unique_ptr<SongDownloadNeeds> 
     center.addObserver(this, u"LQNetworkStatusChangedNotification"_s,
                        [this](const auto&) { networkChanged(); });
     // Restored tasks wait for whoever they belong to.
-    center.addObserver(this, u"LQUserDidChangeNotification"_s, [this](const auto&) {
+    center.addObserver(this, LQUserDidChangeNotification, [this](const auto&) {
         if (LQAccount::authorized())
             fillSlots();
     });

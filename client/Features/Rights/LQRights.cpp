@@ -1,8 +1,14 @@
 #include "LQRights.h"
 
 #include "Account/LQAccount.h"
+#include "Base/Environment/LQServiceSettings.h"
 #include "Gateway/LQHTTPManager.h"
+#include "LQUpgradePayVC.h"
+#include "Widgets/Alert/LQAlert.h"
 #include "Widgets/HUD/LQToast.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
 
 using namespace Qt::StringLiterals;
 using Condition = LQCopyOperationCondition;
@@ -27,6 +33,33 @@ qint64 rightByAuthorizingRight(qint64 right, const LQUser& user) {
     const bool has = user.isLogin() &&
                      (right == Condition::NeedsUser || (right == Condition::NeedsMember && user.isVip()));
     return has ? qint64(Condition::Allowed) : right;
+}
+
+void fetchCopy(qint64 songId, qint64 quality, bool degradable, const LQRights::CopyURL& completion,
+               const LQHTTPManager::Failure& failure) {
+    LQHTTPManager::manager().GET(
+        u"wexo.nimbara.music.songservice.downloadsong"_s,
+        {{u"songId"_s, songId}, {u"quality"_s, letterOfQuality(quality)}, {u"accepDegrade"_s, degradable}},
+        [completion](const QVariant& data) {
+            const QVariantMap record = data.toMap();
+            completion(record, qualityFromLetter(record.value(u"quality"_s)), false);
+        },
+        failure);
+}
+
+// The service says in its message what to offer.
+void showRefusal(const QString& message, qint64 copyId) {
+    const QJsonDocument dialog = QJsonDocument::fromJson(message.toUtf8());
+    if (!dialog.isObject())
+        return;
+    const QString operation = dialog[u"operatingText"_s].toString();
+    if (operation == u"购买"_s)
+        return LQRights::payCopyWithId(copyId, Condition::Downloading);
+    const QString text = dialog[u"errorMsg"_s].toString();
+    if (operation == u"取消"_s)
+        LQAlert::showTips(text);
+    else
+        LQAlert::showTipsWithHref(text, operation, dialog[u"backendUrl"_s].toString());
 }
 
 } // namespace
@@ -64,28 +97,49 @@ void LQRights::authorizeCopy(const LQCopyRighting& song, qint64 quality, Operati
         LQToast::show(u"Pelorito正在努力争取这首歌的版权"_s);
         return completion(false);
     }
-    LQAccount::checkLoginWithCompletion([=](const LQUser* user, bool signedInNow, bool cancelled) {
-        if (cancelled)
-            completion(false);
-        else if (signedInNow)
-            retry();
-        else
-            completion(rightByAuthorizingRight(right, *user) == Condition::Allowed);
-    });
+    LQAccount::checkLoginWithCompletion(
+        [=, copyId = song.copyId()](const LQUser* user, bool signedInNow, bool cancelled) {
+            if (cancelled)
+                completion(false);
+            else if (signedInNow)
+                retry();
+            else if (rightByAuthorizingRight(right, *user) == Condition::Allowed)
+                completion(true);
+            else if (right == Condition::NeedsPayment)
+                payCopyWithId(copyId, operation);
+            else
+                upgradeToVIPUser();
+        });
+}
+
+void LQRights::upgradeToVIPUser() {
+    LQAlert::showTipsWithHref(u"该资源仅限会员试听，点击开通"_s, u"开通会员"_s,
+                              LQServiceSettings::sitePage(u"/vip?_outside=1"_s));
+}
+
+void LQRights::payCopyWithId(qint64 copyId, Operation operation) {
+    LQUpgradePayVC::showWithCopyId(copyId, operation);
 }
 
 void LQRights::fetchCopyURLWithId(qint64 songId, qint64 quality, bool degradable, CopyURL completion) {
-    LQHTTPManager::manager().GET(
-        u"wexo.nimbara.music.songservice.downloadsong"_s,
-        {{u"songId"_s, songId}, {u"quality"_s, letterOfQuality(quality)}, {u"accepDegrade"_s, degradable}},
-        [completion](const QVariant& data) {
-            const QVariantMap record = data.toMap();
-            completion(record, qualityFromLetter(record.value(u"quality"_s)), false);
-        },
-        [completion, quality](const LQError&) { completion({}, quality, true); });
+    fetchCopy(songId, quality, degradable, completion,
+              [completion, quality](const LQError&) { completion({}, quality, true); });
 }
 
 void LQRights::authorizeAndFetchCopyURLWithId(qint64 songId, qint64 quality, bool degradable,
                                               CopyURL completion) {
-    fetchCopyURLWithId(songId, quality, degradable, std::move(completion));
+    fetchCopy(songId, quality, degradable, completion, [=](const LQError& error) {
+        const bool refused = error.code == -900001 && error.domain == "WEXOBIZERROR"_L1 &&
+                             error.details[u"errorCode"_s] == u"FAIL_BIZ_DOWNLOAD_ERROR"_s;
+        if (refused && !LQAccount::authorized())
+            return LQAccount::checkLoginWithCompletion([=](const LQUser*, bool, bool cancelled) {
+                if (cancelled)
+                    completion({}, quality, true);
+                else
+                    authorizeAndFetchCopyURLWithId(songId, quality, degradable, completion);
+            });
+        if (refused)
+            showRefusal(error.details[u"errorMessage"_s].toString(), songId);
+        completion({}, quality, true);
+    });
 }

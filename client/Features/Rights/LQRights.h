@@ -20,9 +20,9 @@ public:
     static qint64 rightToUseCopyOfDegradableQuality(const LQCopyRighting& song, qint64& quality,
                                                     Operation operation);
 
-    // Asks for sign-in, membership or payment as needed, on this call's stack.
-    // `retry`: someone has just signed in, so start again. Where a membership or
-    // pay page was opened neither of the two runs: don't wait for them.
+    // Asks for sign-in, membership or payment as needed. `retry`: someone has just
+    // signed in, so start again. Where membership or payment is offered neither of
+    // the two runs: don't wait for them.
     static void authorizeCopy(const LQCopyRighting& song, qint64 quality, Operation operation,
                               const std::function<void()>& retry,
                               const std::function<void(bool granted)>& completion);
@@ -34,4 +34,7 @@ public:
     // The same; a refusal is explained to the user, or leads to sign-in and another try.
     static void authorizeAndFetchCopyURLWithId(qint64 songId, qint64 quality, bool degradable,
                                                CopyURL completion);
+
+    static void upgradeToVIPUser();
+    static void payCopyWithId(qint64 copyId, Operation operation);
 };

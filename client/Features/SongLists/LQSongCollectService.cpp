@@ -52,7 +52,7 @@ LQSongCollectService& LQSongCollectService::globalService() {
 }
 
 LQSongCollectService::LQSongCollectService() {
-    platform::NotificationCenter::defaultCenter().addObserver(this, u"LQUserDidChangeNotification"_s,
+    platform::NotificationCenter::defaultCenter().addObserver(this, LQUserDidChangeNotification,
                                                               [this](const auto&) { userDidChange(); });
 }
 

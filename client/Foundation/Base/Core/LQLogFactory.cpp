@@ -1,6 +1,7 @@
 #include "LQLogFactory.h"
 
 #include <QDateTime>
+#include <QRegularExpression>
 #include <sys/uio.h>
 #include <unistd.h>
 
@@ -17,6 +18,15 @@ QString levelName(quint64 level) {
     default:
         return QStringLiteral("DEBUG");
     }
+}
+
+// Commands and answers are logged as they are, and some carry what nobody may read there.
+QString withoutSecrets(QString message) {
+    static const QRegularExpression secret(
+        QStringLiteral(
+            R"re(((?:password|accessToken|lgToken|smsCode|validateCode)\\?"?\s*[:=]\s*\\?"?)[^\\"&,;}\n]+)re"),
+        QRegularExpression::CaseInsensitiveOption);
+    return message.replace(secret, QStringLiteral("\\1***"));
 }
 
 } // namespace
@@ -92,7 +102,7 @@ void LQLogFactory::registerExternalLog(std::shared_ptr<LQLogger> logger, const Q
 }
 
 void LQLogFactory::log(quint64 level, const QString& flag, const char* file, const char* function,
-                       quint64 line, const QString& message) {
+                       quint64 line, const QString& text) {
     std::shared_ptr<LQLogger> console, external;
     {
         const auto& factory = sharedInstance();
@@ -104,6 +114,9 @@ void LQLogFactory::log(quint64 level, const QString& flag, const char* file, con
                 console = factory.systemLogger;
         }
     }
+    if (!console && !external)
+        return;
+    const QString message = withoutSecrets(text);
     if (console)
         console->log(level, flag, file, function, line, message);
     if (external)

@@ -38,7 +38,8 @@ public:
 // The client's one logging core. A message reaches the console when its level
 // is at least the global level and its flag's level, and the flag's registered
 // logger when it is at least the flag's level. A flag without a level of its
-// own has the global one. Every operation may be called from any thread.
+// own has the global one. Passwords, tokens and codes are left out of what is
+// written. Every operation may be called from any thread.
 class LQLogFactory {
 public:
     static LQLogFactory& sharedInstance();

@@ -50,6 +50,12 @@ inline QUrl developmentService() {
     return QUrl(qEnvironmentVariable("PELORA_SERVICE"));
 }
 
+// A page of the service's web site, with "_outside" in its query for the system's browser.
+inline QString sitePage(const QString& path) {
+    const QString development = qEnvironmentVariable("PELORA_SERVICE");
+    return (development.isEmpty() ? QStringLiteral("https://") + siteHost : development) + path;
+}
+
 // Where pages' pictures are uploaded to, and looked at afterwards.
 inline QString pictureUpload() {
     const QString development = qEnvironmentVariable("PELORA_SERVICE");

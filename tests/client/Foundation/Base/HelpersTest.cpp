@@ -53,6 +53,22 @@ TEST(Log, FlagLevelGatesTheFlagsLoggerAndTheGlobalLevelTheConsole) {
     EXPECT_THAT(logger->messages, ElementsAre("external only", "both"));
 }
 
+TEST(Log, LeavesSecretsOut) {
+    const auto logger = std::make_shared<RecordingLogger>();
+    LQLogFactory::sharedInstance().registerExternalLog(logger, "secrets");
+    LQLogFactory::sharedInstance().setLogLevel(1, "secrets");
+    const std::pair<const char*, const char*> cases[] = {
+        {R"({"account":"ann","password": "a b"} sent)", R"({"account":"ann","password": "***"} sent)"},
+        {R"(f("{\"accessToken\":\"x.1\",\"id\":7}"))", R"(f("{\"accessToken\":\"***\",\"id\":7}"))"},
+        {"?smsCode=123&validateCode=4&q=1", "?smsCode=***&validateCode=***&q=1"},
+        {"password page shown", "password page shown"}};
+    for (const auto& [message, written] : cases) {
+        LQLog("secrets", message);
+        EXPECT_EQ(logger->messages.last(), written);
+    }
+    LQLogFactory::sharedInstance().registerExternalLog(nullptr, "secrets");
+}
+
 TEST(Strings, DigestsTakeAsManyBytesAsTheTextHasUnits) {
     EXPECT_EQ(LQStringUtils::MD5Value("abc"), "900150983cd24fb0d6963f7d28e17f72");
     EXPECT_EQ(LQStringUtils::MD5Value("中文"), "ae3c8c42dde85f557dea5c4b9e07663e");
