@@ -1,6 +1,6 @@
 #include "App/AppDelegate.h"
 #include "Interim/InterimLocalMusic.h"
-#include "Interim/InterimPanels.h"
+#include "Interim/InterimPlayList.h"
 #include "Interim/InterimPlayer.h"
 #include "Pages/Profile/WebProfile.h"
 #include "platform/ApplicationLifecycle.h"
@@ -14,6 +14,8 @@
 #include <QFileInfo>
 #include <QIcon>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 struct Arguments {
@@ -22,12 +24,12 @@ struct Arguments {
 };
 
 Arguments parse(const QStringList& texts) {
-    if (texts.value(0) == QLatin1String("--action"))
+    if (texts.value(0) == "--action"_L1)
         return {{}, texts.value(1)};
     Arguments arguments;
     // Relative names mean this start's folder, not the first one's.
     for (const auto& text : texts)
-        arguments.files << (text.contains(QStringLiteral("://")) ? text : QFileInfo(text).absoluteFilePath());
+        arguments.files << (text.contains(u"://"_s) ? text : QFileInfo(text).absoluteFilePath());
     return arguments;
 }
 
@@ -40,11 +42,11 @@ int main(int argc, char** argv) {
     platform::chooseDrawing();
     WebProfile::prepare();
     QApplication application(argc, argv);
-    QApplication::setApplicationName(QStringLiteral("PeloraMac"));
-    QApplication::setApplicationDisplayName(QStringLiteral("Pelora"));
+    QApplication::setApplicationName(u"PeloraMac"_s);
+    QApplication::setApplicationDisplayName(u"Pelora"_s);
     QApplication::setApplicationVersion(QStringLiteral(PELORA_VERSION));
-    QApplication::setDesktopFileName(QStringLiteral("com.pelora.macclient"));
-    QApplication::setWindowIcon(QIcon(QStringLiteral(":/icons/com.pelora.macclient.svg")));
+    QApplication::setDesktopFileName(u"com.pelora.macclient"_s);
+    QApplication::setWindowIcon(QIcon(u":/icons/com.pelora.macclient.svg"_s));
     QApplication::setQuitOnLastWindowClosed(false); // the music may go on without one
 
     const Arguments arguments = parse(application.arguments().mid(1));
@@ -56,7 +58,7 @@ int main(int argc, char** argv) {
 
     const auto player = std::make_shared<InterimPlayer>();
     Neighbours::all().player = player;
-    Neighbours::all().playerPanels = std::make_shared<InterimPanels>(player);
+    Neighbours::all().playerPanels.makePlayList = [player] { return new InterimPlayList(player); };
     Neighbours::all().localMusic = std::make_shared<InterimLocalMusic>(player);
     AppDelegate delegate;
     QObject::connect(&instance, &platform::SingleInstance::activated, &delegate,

@@ -48,7 +48,7 @@ private:
     friend class MediaRemoteRoot;
     friend class MediaRemotePlayer;
     struct Private;
-    const std::unique_ptr<Private> d;
+    const std::unique_ptr<Private> d_;
 };
 
 } // namespace platform

@@ -51,7 +51,7 @@ NotificationCenter& NotificationCenter::defaultCenter() {
     return center;
 }
 
-NotificationCenter::NotificationCenter() : d(std::make_shared<Private>()) {}
+NotificationCenter::NotificationCenter() : d_(std::make_shared<Private>()) {}
 NotificationCenter::~NotificationCenter() = default;
 
 void NotificationCenter::addObserver(QObject* observer, const QString& name, Handler handler,
@@ -61,27 +61,27 @@ void NotificationCenter::addObserver(QObject* observer, const QString& name, Han
     observation->sender = sender;
     observation->handler = std::move(handler);
 
-    const QMutexLocker lock(&d->mutex);
-    d->byName[name].push_back(std::move(observation));
-    if (!d->lifetimes.contains(observer)) {
+    const QMutexLocker lock(&d_->mutex);
+    d_->byName[name].push_back(std::move(observation));
+    if (!d_->lifetimes.contains(observer)) {
         // The centre may be gone before its observers are.
-        d->lifetimes.insert(observer, QObject::connect(observer, &QObject::destroyed,
-                                                       [weak = std::weak_ptr(d)](QObject* gone) {
-                                                           if (const auto self = weak.lock())
-                                                               self->remove(gone, {});
-                                                       }));
+        d_->lifetimes.insert(observer, QObject::connect(observer, &QObject::destroyed,
+                                                        [weak = std::weak_ptr(d_)](QObject* gone) {
+                                                            if (const auto self = weak.lock())
+                                                                self->remove(gone, {});
+                                                        }));
     }
 }
 
 void NotificationCenter::removeObserver(QObject* observer, const QString& name) {
-    d->remove(observer, name);
+    d_->remove(observer, name);
 }
 
 void NotificationCenter::post(const QString& name, const QObject* sender, const QVariantMap& userInfo) {
     std::vector<std::shared_ptr<Observation>> observations;
     {
-        const QMutexLocker lock(&d->mutex);
-        observations = d->byName.value(name);
+        const QMutexLocker lock(&d_->mutex);
+        observations = d_->byName.value(name);
     }
     const Notification notification{name, sender, userInfo};
     for (const auto& observation : observations) {

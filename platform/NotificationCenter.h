@@ -37,7 +37,7 @@ public:
 
 private:
     struct Private;
-    std::shared_ptr<Private> d;
+    std::shared_ptr<Private> d_;
 };
 
 } // namespace platform

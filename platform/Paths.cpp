@@ -3,10 +3,12 @@
 #include <QDir>
 #include <QStandardPaths>
 
+using namespace Qt::StringLiterals;
+
 namespace platform::paths {
 
 QString bundleIdentifier() {
-    return QStringLiteral("com.pelora.macclient");
+    return u"com.pelora.macclient"_s;
 }
 
 QString home() {

@@ -21,7 +21,7 @@ signals:
 private:
     Reachability();
     void update();
-    Network m_network = Network::broadband;
+    Network network_ = Network::broadband;
 };
 
 } // namespace platform

@@ -10,6 +10,8 @@
 #include <deque>
 #include <semaphore>
 
+using namespace Qt::StringLiterals;
+
 namespace platform {
 
 namespace {
@@ -60,38 +62,38 @@ struct SerialQueue::Private {
         }
         running = false;
         runningQueue = nullptr;
-        setThreadName(QStringLiteral("worker"));
+        setThreadName(u"worker"_s);
         idle.wakeAll();
     }
 };
 
-SerialQueue::SerialQueue(const QString& name) : d(std::make_shared<Private>()) {
+SerialQueue::SerialQueue(const QString& name) : d_(std::make_shared<Private>()) {
     workers(); // the pool has to outlive queues that live as long as the process
-    d->name = name;
+    d_->name = name;
 }
 
 SerialQueue::~SerialQueue() {
-    if (runningQueue == d.get())
+    if (runningQueue == d_.get())
         return; // its last task owned it; the rest still runs
-    QMutexLocker lock(&d->mutex);
-    if (!d->running)
+    QMutexLocker lock(&d_->mutex);
+    if (!d_->running)
         return; // when the process ends, the pool may have gone first
     const LentPlace lent;
-    while (d->running)
-        d->idle.wait(&d->mutex);
+    while (d_->running)
+        d_->idle.wait(&d_->mutex);
 }
 
 void SerialQueue::async(std::function<void()> task) {
-    const QMutexLocker lock(&d->mutex);
-    d->tasks.push_back(std::move(task));
-    if (!d->running) {
-        d->running = true;
-        workers().start([self = d] { self->drain(); });
+    const QMutexLocker lock(&d_->mutex);
+    d_->tasks.push_back(std::move(task));
+    if (!d_->running) {
+        d_->running = true;
+        workers().start([self = d_] { self->drain(); });
     }
 }
 
 void SerialQueue::sync(const std::function<void()>& task) {
-    if (runningQueue == d.get()) {
+    if (runningQueue == d_.get()) {
         task();
         return;
     }

@@ -22,7 +22,7 @@ public:
 
 private:
     struct Private;
-    std::shared_ptr<Private> d;
+    std::shared_ptr<Private> d_;
 };
 
 // Lends this thread's place in the pool to another while it waits. Without that,

@@ -24,9 +24,9 @@ private:
     bool eventFilter(QObject* watched, QEvent* event) override;
     void update();
 
-    std::optional<bool> m_override;
-    std::optional<bool> m_desktop; // nothing: the desktop has no preference
-    bool m_dark = false;
+    std::optional<bool> override_;
+    std::optional<bool> desktop_; // nothing: the desktop has no preference
+    bool dark_ = false;
 };
 
 } // namespace platform

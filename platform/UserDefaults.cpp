@@ -11,6 +11,8 @@
 #include <QFileInfo>
 #include <QMutex>
 
+using namespace Qt::StringLiterals;
+
 namespace platform {
 
 struct UserDefaults::Private {
@@ -20,7 +22,7 @@ struct UserDefaults::Private {
     bool dirty = false;     // changed since the last write that succeeded began
     bool scheduled = false; // a write is on its way
     bool written = true;
-    SerialQueue writer{QStringLiteral("defaults")}; // last, so that it finishes first
+    SerialQueue writer{u"defaults"_s}; // last, so that it finishes first
 
     void load() {
         QFile file(path);
@@ -33,8 +35,8 @@ struct UserDefaults::Private {
             return;
         }
         // Unreadable: start anew, but leave the old file for whoever can mend it.
-        QFile::remove(path + QStringLiteral(".bad"));
-        file.rename(path + QStringLiteral(".bad"));
+        QFile::remove(path + u".bad"_s);
+        file.rename(path + u".bad"_s);
     }
 
     void save() {
@@ -63,13 +65,13 @@ struct UserDefaults::Private {
 };
 
 UserDefaults& UserDefaults::standard() {
-    static UserDefaults defaults(paths::preferences() + QStringLiteral("/defaults.cbor"));
+    static UserDefaults defaults(paths::preferences() + u"/defaults.cbor"_s);
     return defaults;
 }
 
-UserDefaults::UserDefaults(const QString& path) : d(std::make_unique<Private>()) {
-    d->path = path;
-    d->load();
+UserDefaults::UserDefaults(const QString& path) : d_(std::make_unique<Private>()) {
+    d_->path = path;
+    d_->load();
 }
 
 UserDefaults::~UserDefaults() {
@@ -77,24 +79,24 @@ UserDefaults::~UserDefaults() {
 }
 
 QVariant UserDefaults::value(const QString& key, const QVariant& fallback) const {
-    const QMutexLocker lock(&d->mutex);
-    return d->values.value(key, fallback);
+    const QMutexLocker lock(&d_->mutex);
+    return d_->values.value(key, fallback);
 }
 
 bool UserDefaults::contains(const QString& key) const {
-    const QMutexLocker lock(&d->mutex);
-    return d->values.contains(key);
+    const QMutexLocker lock(&d_->mutex);
+    return d_->values.contains(key);
 }
 
 void UserDefaults::setValue(const QString& key, const QVariant& value) {
-    const QMutexLocker lock(&d->mutex);
+    const QMutexLocker lock(&d_->mutex);
     if (!value.isValid())
-        d->values.remove(key);
-    else if (d->values.value(key) != value || !d->values.contains(key))
-        d->values.insert(key, value);
+        d_->values.remove(key);
+    else if (d_->values.value(key) != value || !d_->values.contains(key))
+        d_->values.insert(key, value);
     else
         return;
-    d->change(lock);
+    d_->change(lock);
 }
 
 void UserDefaults::remove(const QString& key) {
@@ -102,9 +104,9 @@ void UserDefaults::remove(const QString& key) {
 }
 
 bool UserDefaults::synchronize() {
-    d->writer.sync([this] { d->save(); });
-    const QMutexLocker lock(&d->mutex);
-    return d->written;
+    d_->writer.sync([this] { d_->save(); });
+    const QMutexLocker lock(&d_->mutex);
+    return d_->written;
 }
 
 } // namespace platform

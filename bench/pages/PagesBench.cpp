@@ -1,7 +1,6 @@
 // pages-bench: how quickly hosted pages appear, answer and change places, in a
 // window of their own with the development service on loopback. Run it on a
 // desktop of its own: tests/support/desktop build/release/bench/pages/pages-bench
-#include "App/LQPontelAdapter.h"
 #include "App/LQShellAdapter.h"
 #include "Base/Environment/LQEnvironment.h"
 #include "DevelopmentService.h"
@@ -114,7 +113,6 @@ int main(int argc, char** argv) {
     const QApplication application(argc, argv);
     VNSDKConfiguration::shareInstance().setGateway(LQEnvironment::environment().webBaseURL());
     LQShellAdapter::setUp();
-    LQPontelAdapter::setUp();
     const std::unique_ptr<QWidget> window(&factory().contentView());
     window->resize(768, 670);
     window->show();

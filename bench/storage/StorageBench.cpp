@@ -93,14 +93,15 @@ Times direct(const QString& path, const std::vector<int>& ids) {
 
 Times facade(const QString& path, const QString& key, const std::vector<int>& ids) {
     UlvoDB db(path, 1, key);
-    db.execUpdate(create);
+    bool stored = !db.execUpdate(create).error;
     Times times;
     times.insert = milliseconds([&] {
-        db.inTransaction([&](UlvoDB& inner, bool&) {
+        const auto result = db.inTransaction([&](UlvoDB& inner, bool&) {
             const QString sql = insert;
             for (const int id : ids)
-                inner.execUpdate(sql, {id, nameOf(id), id % 300});
+                stored &= !inner.execUpdate(sql, {id, nameOf(id), id % 300}).error;
         });
+        stored &= !result.error;
     });
     qint64 sum = 0;
     times.read = milliseconds([&] {
@@ -111,7 +112,7 @@ Times facade(const QString& path, const QString& key, const std::vector<int>& id
             sum += found.stringForColumnIndex(0).size() + found.intForColumnIndex(1);
         }
     });
-    return sum > 0 ? times : Times();
+    return stored && sum > 0 ? times : Times();
 }
 
 void print(const char* what, const Times& times, const Times& reference) {

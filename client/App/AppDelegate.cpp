@@ -5,12 +5,13 @@
 #include "Main/Sidebar/LQMenuVC.h"
 #include "Main/Sidebar/LQMenuViewModel.h"
 #include "Main/Window/LQMainContainerVC.h"
+#include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "PlayBarBinding.h"
 #include "PlayerActions.h"
 #include "PlayerViews/PlayBar.h"
 #include "Shell/LQShell.h"
-#include "Shell/Neighbours.h"
+#include "Song/LQSong.h"
 #include "Statistics/LQStatistics.h"
 #include "Storage/Module/UVFSCacheManager.h"
 #include "platform/ApplicationLifecycle.h"
@@ -28,38 +29,38 @@ namespace {
 // The application as commands and other modules reach it.
 class MainWindow : public MainWindowNeighbour {
 public:
-    MainWindow(AppDelegate& app, LQMainContainerVC& container) : app(app), container(container) {}
+    MainWindow(AppDelegate& app, LQMainContainerVC& container) : app_(app), container_(container) {}
 
-    void showMainWindow() override { app.showMainWindow(); }
-    void enterOrExitMiniMode() override { app.enterOrExitMiniMode(); }
-    void showOrHiddenPlayList() override { container.showOrHiddenPlayList(); }
-    void showOrHiddenImmersivePlayer() override { container.showOrHiddenImmersivePlayerVC(); }
-    void checkForUpdate() override { app.checkForUpdate(false); }
+    void showMainWindow() override { app_.showMainWindow(); }
+    void enterOrExitMiniMode() override { app_.enterOrExitMiniMode(); }
+    void showOrHiddenPlayList() override { container_.showOrHiddenPlayList(); }
+    void showOrHiddenImmersivePlayer() override { container_.showOrHiddenImmersivePlayerVC(); }
+    void checkForUpdate() override { app_.checkForUpdate(false); }
 
 private:
-    AppDelegate& app;
-    LQMainContainerVC& container;
+    AppDelegate& app_;
+    LQMainContainerVC& container_;
 };
 
 class Sidebar : public SidebarNeighbour {
 public:
-    explicit Sidebar(LQMenuViewModel& model) : model(model) {}
+    explicit Sidebar(LQMenuViewModel& model) : model_(model) {}
 
-    int canSelectMenu(const QUrl& url) const override { return model.canSelectMenu(url); }
-    void selectMenu(int index, bool logHistory) override { model.selectMenu(index, logHistory); }
+    int canSelectMenu(const QUrl& url) const override { return model_.canSelectMenu(url); }
+    void selectMenu(int index, bool logHistory) override { model_.selectMenu(index, logHistory); }
     QVariantList myListGroupMenu() const override {
         QVariantList lists;
-        for (const LQMenuItemPtr& list : model.myListGroupMenu()->subMenus())
+        for (const LQMenuItemPtr& list : model_.myListGroupMenu()->subMenus())
             lists << QVariantMap{
                 {u"title"_s, list->title}, {u"image"_s, list->normalImage}, {u"value"_s, list->value}};
         return lists;
     }
 
 private:
-    LQMenuViewModel& model;
+    LQMenuViewModel& model_;
 };
 
-const QString homePage = QStringLiteral("homerecommend"); // of controls that are on every page
+const QString homePage = u"homerecommend"_s; // of controls that are on every page
 
 void exec(const char* command, const QVariantMap& parameters = {}) {
     LQShell::sharedInstance().exec(QString::fromLatin1(command), parameters);
@@ -68,12 +69,12 @@ void exec(const char* command, const QVariantMap& parameters = {}) {
 } // namespace
 
 AppDelegate::AppDelegate()
-    : m_miniMode(m_window, [] { return Neighbours::all().playerPanels->makeMiniPlayer(); }) {
-    connect(&m_remoteCommands.remote(), &platform::MediaRemote::raiseRequested, this,
+    : miniMode_(window_, [] { return Neighbours::all().playerPanels.makeMiniPlayer(); }) {
+    connect(&remoteCommands_.remote(), &platform::MediaRemote::raiseRequested, this,
             &AppDelegate::showCurrentWindow);
-    connect(&m_remoteCommands.remote(), &platform::MediaRemote::quitRequested, qApp, &QApplication::quit);
-    connect(&m_window, &LQMainWindow::fileDropped, this, [this](const QString& file) { openFiles({file}); });
-    connect(&m_window, &LQMainWindow::closed, this, &AppDelegate::quitUnlessNeeded);
+    connect(&remoteCommands_.remote(), &platform::MediaRemote::quitRequested, qApp, &QApplication::quit);
+    connect(&window_, &LQMainWindow::fileDropped, this, [this](const QString& file) { openFiles({file}); });
+    connect(&window_, &LQMainWindow::closed, this, &AppDelegate::quitUnlessNeeded);
     connect(&platform::ApplicationLifecycle::instance(), &platform::ApplicationLifecycle::didResignActive,
             this, [] { UVFSCacheManager::sharedManager().trimInBackground(); });
     platform::NotificationCenter::defaultCenter().addObserver(
@@ -82,34 +83,34 @@ AppDelegate::AppDelegate()
             if (Neighbours::all().player->playState() == PlayerNeighbour::Stopped)
                 platform::runOnMainThreadAfter(10s, this, [this] { quitUnlessNeeded(); });
         });
-    for (const QString& change : {LQPlayItemChangedNotification, u"LQFavoriteSongDidChangeNotification"_s})
+    for (const QString& change : {LQPlayItemChangedNotification, LQFavoriteSongDidChangeNotification})
         platform::NotificationCenter::defaultCenter().addObserver(this, change,
                                                                   [this](const auto&) { refreshFavorite(); });
-    connect(&m_window, &LQMainWindow::willEnterFullScreen, this, [this] {
-        if (QWidget* const player = Neighbours::all().playerPanels->makeFullScreenPlayer())
-            m_window.setContentView(player);
+    connect(&window_, &LQMainWindow::willEnterFullScreen, this, [this] {
+        if (const auto& makePlayer = Neighbours::all().playerPanels.makeFullScreenPlayer)
+            window_.setContentView(makePlayer());
     });
-    connect(&m_window, &LQMainWindow::willExitFullScreen, this, [this] {
-        QWidget* const player = m_window.contentView();
-        m_window.setContentView(m_container);
-        if (player != m_container)
+    connect(&window_, &LQMainWindow::willExitFullScreen, this, [this] {
+        QWidget* const player = window_.contentView();
+        window_.setContentView(container_);
+        if (player != container_)
             player->deleteLater();
     });
-    connect(&m_window, &LQMainWindow::firstPainted, this, [this] {
-        for (const auto& task : std::exchange(m_afterFirstPaint, {}))
+    connect(&window_, &LQMainWindow::firstPainted, this, [this] {
+        for (const auto& task : std::exchange(afterFirstPaint_, {}))
             task();
     });
 }
 
 void AppDelegate::refreshFavorite() {
-    m_songIsFavorite = false;
+    songIsFavorite_ = false;
     const auto& all = Neighbours::all();
-    const qint64 song = all.player->currentSong().value(u"songId"_s).toLongLong();
-    if (song > 0)
+    const auto current = all.player->currentSong();
+    if (const qint64 song = current ? current->songId : 0; song > 0)
         all.songCollect->fetchFavoriteSongIds(QList{song},
                                               [this, self = QPointer(this), song](const auto& favorites) {
                                                   if (self)
-                                                      m_songIsFavorite = favorites.contains(song);
+                                                      songIsFavorite_ = favorites.contains(song);
                                               });
 }
 
@@ -124,46 +125,45 @@ void AppDelegate::applicationDidFinishLaunching() {
 }
 
 void AppDelegate::afterFirstPaint(std::function<void()> task) {
-    m_afterFirstPaint.push_back(std::move(task));
+    afterFirstPaint_.push_back(std::move(task));
 }
 
 void AppDelegate::setupMainViewController() {
     auto& neighbours = Neighbours::all();
-    m_sidebar = new LQMenuViewModel(neighbours, this);
-    neighbours.sidebar = std::make_shared<Sidebar>(*m_sidebar);
+    sidebar_ = new LQMenuViewModel(neighbours, this);
+    neighbours.sidebar = std::make_shared<Sidebar>(*sidebar_);
 
-    auto* const menu = new LQMenuVC(*m_sidebar);
+    auto* const menu = new LQMenuVC(*sidebar_);
     auto* const navigation = new LQNavigationVC(neighbours.search->mainSearchField());
     auto* const playBar = new PlayBar;
     auto& pages = LQWebContainerFactory::sharedInstance();
-    m_container = new LQMainContainerVC({menu, navigation, &pages.contentView(), playBar,
-                                         [] {
-                                             auto& all = Neighbours::all();
-                                             if (all.player->currentSong().isEmpty())
-                                                 return static_cast<QWidget*>(nullptr);
-                                             LQStatistics::markNextPageShowFromControl(u"playbar.songcover"_s,
-                                                                                       u"player"_s);
-                                             return all.playerPanels->makeImmersivePlayer();
-                                         },
-                                         [] { return Neighbours::all().playerPanels->makePlayList(); }});
-    neighbours.mainWindow = std::make_shared<MainWindow>(*this, *m_container);
+    container_ = new LQMainContainerVC(
+        {menu, navigation, &pages.contentView(), playBar,
+         [] {
+             auto& all = Neighbours::all();
+             if (!all.playerPanels.makeImmersivePlayer || !all.player->currentSong())
+                 return static_cast<QWidget*>(nullptr);
+             LQStatistics::markNextPageShowFromControl(u"playbar.songcover"_s, u"player"_s);
+             return all.playerPanels.makeImmersivePlayer();
+         },
+         [] {
+             const auto& makePlayList = Neighbours::all().playerPanels.makePlayList;
+             return makePlayList ? makePlayList() : nullptr;
+         }});
+    neighbours.mainWindow = std::make_shared<MainWindow>(*this, *container_);
     connectSidebar(*menu);
     connectNavigationBar(*navigation);
-    new PlayBarBinding(*playBar, m_remoteCommands, this);
-    m_mainMenu = new MainMenu(menuItems(), &m_window);
+    new PlayBarBinding(*playBar, remoteCommands_, this);
+    mainMenu_ = new MainMenu(menuItems(), &window_);
 
-    m_window.setContentView(m_container);
-    m_window.show();
-    afterFirstPaint([] {
-        exec("lqcommand://tab", {{QStringLiteral("index"), 1}, {QStringLiteral("logHistory"), true}});
-    });
+    window_.setContentView(container_);
+    window_.show();
+    afterFirstPaint([] { exec("lqcommand://tab", {{u"index"_s, 1}, {u"logHistory"_s, true}}); });
 }
 
 void AppDelegate::connectSidebar(LQMenuVC& menu) {
     connect(&menu, &LQMenuVC::tabRequested, this, [](int index, bool needsLogin) {
-        exec("lqcommand://tab", {{QStringLiteral("index"), index},
-                                 {QStringLiteral("logHistory"), true},
-                                 {QStringLiteral("_login"), needsLogin}});
+        exec("lqcommand://tab", {{u"index"_s, index}, {u"logHistory"_s, true}, {u"_login"_s, needsLogin}});
     });
     connect(&menu, &LQMenuVC::openRequested, this,
             [](const QUrl& page) { LQShell::sharedInstance().exec(page.toString(QUrl::FullyEncoded)); });
@@ -172,15 +172,14 @@ void AppDelegate::connectSidebar(LQMenuVC& menu) {
             identifier, [mode](bool succeeded, const QStringList& songs) {
                 if (!succeeded)
                     return;
-                QVariantMap parameters{{QStringLiteral("playlist"), QStringLiteral("mainlist")},
-                                       {QStringLiteral("songIds"), songs.join(u',')}};
+                QVariantMap parameters{{u"playlist"_s, u"mainlist"_s}, {u"songIds"_s, songs.join(u',')}};
                 if (!mode.isEmpty())
-                    parameters[QStringLiteral("mode")] = mode;
+                    parameters[u"mode"_s] = mode;
                 exec("lqcommand://player/play", parameters);
             });
     });
-    connect(&menu, &LQMenuVC::mainMenuRequested, this, [this](const QPoint& at) { m_mainMenu->popUp(at); });
-    connect(m_sidebar, &LQMenuViewModel::pageRequested, this, [](const QUrl& page, bool log) {
+    connect(&menu, &LQMenuVC::mainMenuRequested, this, [this](const QPoint& at) { mainMenu_->popUp(at); });
+    connect(sidebar_, &LQMenuViewModel::pageRequested, this, [](const QUrl& page, bool log) {
         LQWebContainerFactory::sharedInstance().selectMenuAction(page, log);
     });
 }
@@ -191,12 +190,14 @@ void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
     connect(&bar, &LQNavigationVC::goBack, this, [&pages] { pages.goBack(); });
     connect(&bar, &LQNavigationVC::goForward, this, [&pages] { pages.goForward(); });
     connect(&bar, &LQNavigationVC::refresh, this, [&pages] {
-        LQTrackClick3(homePage, QStringLiteral("nav.refresh"),
-                      {{QStringLiteral("page"), LQStatistics::currentPageName()}});
+        LQTrackClick3(homePage, u"nav.refresh"_s, {{u"page"_s, LQStatistics::currentPageName()}});
         pages.refresh();
     });
     connect(&history, &LQVisitHistoryLogger::cursorChanged, &bar,
             [&] { bar.updateNavigationStatus(history.cursorCanGoBack(), history.cursorCanGoForward()); });
+    const auto& all = Neighbours::all();
+    bar.showFeatures({Neighbours::isThere(all.account), Neighbours::isThere(all.settings),
+                      bool(all.playerPanels.makeMiniPlayer)});
     connect(&bar, &LQNavigationVC::miniModeTapped, this, &AppDelegate::enterOrExitMiniMode);
     connect(&bar, &LQNavigationVC::settingsTapped, this, [this] { showSettings(u"nav.settings"_s); });
     connect(&bar, &LQNavigationVC::loginTapped, this, [] { exec("lqcommand://account/login"); });
@@ -206,10 +207,9 @@ void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
     const auto showUser = [&bar] {
         const auto account = Neighbours::all().account;
         const QVariantMap user = account->source();
-        bar.updateViewWithUser(account->isLogin()
-                                   ? std::optional(user.value(QStringLiteral("nickName")).toString())
-                                   : std::nullopt,
-                               user.value(QStringLiteral("avatar")).toString());
+        bar.updateViewWithUser(account->isLogin() ? std::optional(user.value(u"nickName"_s).toString())
+                                                  : std::nullopt,
+                               user.value(u"avatar"_s).toString());
     };
     platform::NotificationCenter::defaultCenter().addObserver(&bar, LQUserDidChangeNotification,
                                                               [showUser](const auto&) { showUser(); });
@@ -218,18 +218,20 @@ void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
 }
 
 void AppDelegate::enterOrExitMiniMode() {
-    m_miniMode.enterOrExit(!Neighbours::all().player->currentSong().isEmpty());
+    if (!Neighbours::all().playerPanels.makeMiniPlayer)
+        return;
+    miniMode_.enterOrExit(Neighbours::all().player->currentSong() != nullptr);
 }
 
 void AppDelegate::showMainWindow() {
-    if (m_miniMode.isOn())
+    if (miniMode_.isOn())
         enterOrExitMiniMode();
     showCurrentWindow();
 }
 
 // The music goes on without a window; there's nothing else to stay for.
 void AppDelegate::quitUnlessNeeded() {
-    if (!m_window.isVisible() && !m_miniMode.isOn() &&
+    if (!window_.isVisible() && !miniMode_.isOn() &&
         Neighbours::all().player->playState() != PlayerNeighbour::Playing)
         QApplication::quit();
 }
@@ -243,23 +245,23 @@ void AppDelegate::openFiles(const QStringList& paths) {
 }
 
 void AppDelegate::performDockAction(const QString& name) {
-    const QString source = QStringLiteral("dockmenu");
-    if (name == QLatin1String("playOrPause"))
+    const QString source = u"dockmenu"_s;
+    if (name == "playOrPause"_L1)
         PlayerActions::playOrPause(source);
-    else if (name == QLatin1String("playPrevious"))
+    else if (name == "playPrevious"_L1)
         PlayerActions::playPrevious(source);
-    else if (name == QLatin1String("playNext"))
+    else if (name == "playNext"_L1)
         PlayerActions::playNext(source);
 }
 
 void AppDelegate::showSettings(const QString& control) {
     if (!Neighbours::all().settings->isShownSettings())
         LQStatistics::markNextPageShowFromControl(control, homePage);
-    if (m_miniMode.isOn())
+    if (miniMode_.isOn())
         enterOrExitMiniMode();
-    if (m_container->immersivePlayerPresented())
-        m_container->showOrHiddenImmersivePlayerVC();
-    exec("lqcommand://showSetting", {{QStringLiteral("logHistory"), true}});
+    if (container_->immersivePlayerPresented())
+        container_->showOrHiddenImmersivePlayerVC();
+    exec("lqcommand://showSetting", {{u"logHistory"_s, true}});
 }
 
 std::vector<MainMenu::Item> AppDelegate::menuItems() {
@@ -272,19 +274,20 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
         };
     };
     const auto playOrPause = [] {
-        return Neighbours::all().player->playState() == PlayerNeighbour::Playing ? QStringLiteral("暂停")
-                                                                                 : QStringLiteral("播放");
+        return Neighbours::all().player->playState() == PlayerNeighbour::Playing ? u"暂停"_s : u"播放"_s;
     };
-    const auto miniMode = [this] {
-        return m_miniMode.isOn() ? QStringLiteral("切换到主窗口") : QStringLiteral("切换到迷你模式");
-    };
-    const auto fullScreen = [this] { return m_window.isFullScreen() ? u"退出全屏"_s : u"进入全屏"_s; };
-    const auto favoriteTitle = [this] { return m_songIsFavorite ? u"取消喜欢"_s : u"喜欢歌曲"_s; };
+    const auto miniMode = [this] { return miniMode_.isOn() ? u"切换到主窗口"_s : u"切换到迷你模式"_s; };
+    const auto fullScreen = [this] { return window_.isFullScreen() ? u"退出全屏"_s : u"进入全屏"_s; };
+    const auto favoriteTitle = [this] { return songIsFavorite_ ? u"取消喜欢"_s : u"喜欢歌曲"_s; };
     const auto favorite = [this](const QString& source) {
-        PlayerActions::toggleFavorite(source, !m_window.isActiveWindow());
+        PlayerActions::toggleFavorite(source, !window_.isActiveWindow());
     };
+    const auto& all = Neighbours::all();
+    const bool hasSettings = Neighbours::isThere(all.settings),
+               hasMiniMode = bool(all.playerPanels.makeMiniPlayer),
+               hasLyrics = bool(all.playerPanels.toggleDesktopLyrics);
     const MainMenu::Item separator{};
-    return {
+    std::vector<MainMenu::Item> items{
         {playOrPause, QKeySequence(u"Ctrl+P"_s), PlayerActions::playOrPause},
         {named(u"上一首"), QKeySequence(u"Ctrl+Left"_s), PlayerActions::playPrevious},
         {named(u"下一首"), QKeySequence(u"Ctrl+Right"_s), PlayerActions::playNext},
@@ -293,19 +296,26 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
         {favoriteTitle, QKeySequence(u"Ctrl+L"_s), favorite},
         separator,
         {named(u"搜索"), QKeySequence::Find, plain([] { Neighbours::all().search->active(); })},
-        {miniMode, QKeySequence(u"Ctrl+M"_s), plain([this] { enterOrExitMiniMode(); })},
+        {miniMode, QKeySequence(u"Ctrl+M"_s), plain([this] { enterOrExitMiniMode(); }), hasMiniMode},
         {fullScreen, QKeySequence(Qt::Key_F11),
-         plain([this] { m_window.setWindowState(m_window.windowState() ^ Qt::WindowFullScreen); })},
+         plain([this] { window_.setWindowState(window_.windowState() ^ Qt::WindowFullScreen); })},
         {named(u"桌面歌词"), QKeySequence(u"Ctrl+D"_s),
-         plain([] { Neighbours::all().playerPanels->toggleDesktopLyrics(); })},
+         plain([] { Neighbours::all().playerPanels.toggleDesktopLyrics(); }), hasLyrics},
         separator,
-        {named(u"设置"), QKeySequence(u"Ctrl+,"_s), plain([this] { showSettings(u"mainmenu.settings"_s); })},
+        {named(u"设置"), QKeySequence(u"Ctrl+,"_s), plain([this] { showSettings(u"mainmenu.settings"_s); }),
+         hasSettings},
         {named(u"检查更新"), {}, plain([this] { checkForUpdate(false); })},
         {named(u"意见反馈"),
          {},
-         marked("mainmenu.feedback", [] { Neighbours::all().settings->showFeedback(); })},
-        {named(u"关于Pelora"), {}, marked("mainmenu.about", [] { Neighbours::all().settings->showAbout(); })},
+         marked("mainmenu.feedback", [] { Neighbours::all().settings->showFeedback(); }),
+         hasSettings},
+        {named(u"关于Pelora"),
+         {},
+         marked("mainmenu.about", [] { Neighbours::all().settings->showAbout(); }),
+         hasSettings},
         separator,
         {named(u"退出"), QKeySequence::Quit, plain(&QApplication::quit)},
     };
+    std::erase_if(items, [](const MainMenu::Item& item) { return !item.isThere; });
+    return items;
 }

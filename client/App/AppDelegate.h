@@ -30,14 +30,14 @@ public:
     void applicationDidFinishLaunching();
 
     void showMainWindow(); // leaves the mini mode
-    void showCurrentWindow() { m_miniMode.showCurrentWindow(); }
+    void showCurrentWindow() { miniMode_.showCurrentWindow(); }
     void enterOrExitMiniMode();
     // One folder, or files; folders among several files are left out.
     void openFiles(const QStringList& paths);
     void performDockAction(const QString& name); // of the desktop file
-    void checkForUpdate(bool background) { m_updates.checkForUpdateInBackground(background); }
+    void checkForUpdate(bool background) { updates_.checkForUpdateInBackground(background); }
 
-    LQMainWindow& window() { return m_window; }
+    LQMainWindow& window() { return window_; }
     // Makes the main window's content.
     void setupMainViewController();
     // The page engine takes longer to load than all the rest: this runs once the
@@ -52,13 +52,13 @@ private:
     void quitUnlessNeeded();
     void refreshFavorite();
 
-    LQMainWindow m_window;
-    MiniMode m_miniMode;
-    RemoteCommands m_remoteCommands;
-    UpdateChecker m_updates;
-    LQMenuViewModel* m_sidebar = nullptr;
-    LQMainContainerVC* m_container = nullptr;
-    MainMenu* m_mainMenu = nullptr;
-    bool m_songIsFavorite = false;
-    std::vector<std::function<void()>> m_afterFirstPaint;
+    LQMainWindow window_;
+    MiniMode miniMode_;
+    RemoteCommands remoteCommands_;
+    UpdateChecker updates_;
+    LQMenuViewModel* sidebar_ = nullptr;
+    LQMainContainerVC* container_ = nullptr;
+    MainMenu* mainMenu_ = nullptr;
+    bool songIsFavorite_ = false;
+    std::vector<std::function<void()>> afterFirstPaint_;
 };

@@ -2,9 +2,9 @@
 
 #include "Base/Environment/LQEnvironment.h"
 #include "Gateway/LQHTTPManager.h"
+#include "Settings/LQGlobalConfiguration.h"
 #include "Shell/LQShell.h"
 #include "Statistics/LQStatistics.h"
-#include "Storage/LQConfigService.h"
 #include "Widgets/Href/LQCommon.h"
 #include "Widgets/Style/LQStyle.h"
 #include "Widgets/Style/LQStyleAdapter.h"
@@ -13,9 +13,9 @@
 
 #include <QCoreApplication>
 
-namespace {
+using namespace Qt::StringLiterals;
 
-constexpr quint64 closesWindow = 1;
+namespace {
 
 quint64 gatewayEnvironment(quint64 type) {
     switch (type) {
@@ -30,9 +30,7 @@ quint64 gatewayEnvironment(quint64 type) {
 
 void styleDidChange(const platform::Notification&) {
     LQStyleAdapter::updateStyle();
-    LQTrackLog(QStringLiteral("appearance"),
-               {{QStringLiteral("style"),
-                 LQStyle::currentStyle()->isNight ? QStringLiteral("dark") : QStringLiteral("light")}});
+    LQTrackLog(u"appearance"_s, {{u"style"_s, LQStyle::currentStyle()->isNight ? u"dark"_s : u"light"_s}});
 }
 
 } // namespace
@@ -45,9 +43,6 @@ void LQCommonAdapter::setUp() {
     LQEnvironment::environment().setEnvironmentType(LQEnvironment::Production);
     platform::NotificationCenter::defaultCenter().addObserver(qApp, LQStyleDidChangeNotification,
                                                               styleDidChange);
-    LQWindowControlView::registerCloseFeature([] {
-        const QVariant setting = LQConfigService::configForKey(QStringLiteral("closeFeature"));
-        return setting.isValid() ? setting.toULongLong() : closesWindow;
-    });
+    LQWindowControlView::registerCloseFeature([] { return LQGlobalConfiguration::closeFeature(); });
     LQStyle::currentStyle(); // its first use announces it
 }

@@ -1,8 +1,8 @@
 #include "LQTouchBarMaker.h"
 
 #include "Main/NavigationBar/LQNavigationVC.h"
+#include "Neighbours/Neighbours.h"
 #include "PlayerActions.h"
-#include "Shell/Neighbours.h"
 #include "Widgets/Button/LQIconButton.h"
 #include "platform/NotificationCenter.h"
 

@@ -5,14 +5,15 @@
 #include "Bridge/Command/LQApiCommand.h"
 #include "Gateway/LQReachabilityManager.h"
 #include "LQCommonAdapter.h"
-#include "LQPontelAdapter.h"
 #include "LQShellAdapter.h"
+#include "Neighbours/Neighbours.h"
 #include "Pages/Profile/WebProfile.h"
-#include "Shell/Neighbours.h"
 #include "Statistics/CrashReport/LQCrashReport.h"
 #include "Statistics/LQStatistics.h"
 #include "UsagePing.h"
 #include "platform/MainThread.h"
+
+using namespace Qt::StringLiterals;
 
 using namespace std::chrono_literals;
 
@@ -22,10 +23,9 @@ namespace {
 void announceAnswersForPages() {
     for (const char* api : {"songservice.getsongs", "list.collectservice.getcollectsongs",
                             "billboardservice.getbillboarddetail"})
-        LQApiCommand::registerHybridAspectApi(QStringLiteral("wexo.nimbara.music.") + QLatin1String(api));
-    LQApiCommand::registerHybridAspectApi(
-        QStringLiteral("wexo.nimbara.fav.songfavoriteservice.getfavoritesongs"));
-    LQApiCommand::registerHybridAspectApi(QStringLiteral("wexo.nimbara.music.albumservice.getalbumdetail"));
+        LQApiCommand::registerHybridAspectApi(u"wexo.nimbara.music."_s + QLatin1String(api));
+    LQApiCommand::registerHybridAspectApi(u"wexo.nimbara.fav.songfavoriteservice.getfavoritesongs"_s);
+    LQApiCommand::registerHybridAspectApi(u"wexo.nimbara.music.albumservice.getalbumdetail"_s);
 }
 
 } // namespace
@@ -41,8 +41,7 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"crash reports", [](auto&) { LQCrashReport::reportCrash(); }},
         {"pages' cache", [](auto&) { WebProfile::removeCache(); }},
         {"offline pages", [](auto&) { Neighbours::all().packages->setUp(LQServiceSettings::appKey); }},
-        {"commands", [](auto&) { LQShellAdapter::setUp(); }},
-        {"pages' commands", [](auto&) { LQPontelAdapter::setUp(); }},
+        {"commands, pages' events", [](auto&) { LQShellAdapter::setUp(); }},
         {"links, environment, style", [](auto&) { LQCommonAdapter::setUp(); }},
         {"settings, hot keys", [](auto&) { Neighbours::all().settings->setUp(); }},
         {"clicks on the player's controls", [](auto&) { Neighbours::all().player->setUpTracking(); }},

@@ -19,6 +19,7 @@ public:
         QKeySequence keys;
         // `source`: "mainmenu" or "key"
         std::function<void(const QString& source)> run;
+        bool isThere = true; // the feature behind it
     };
 
     // The keys work as long as `window` exists.
@@ -27,5 +28,5 @@ public:
     void popUp(const QPoint& globalPosition) const;
 
 private:
-    const std::vector<Item> items;
+    const std::vector<Item> items_;
 };

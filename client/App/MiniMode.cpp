@@ -4,7 +4,7 @@
 #include <QScreen>
 
 MiniMode::MiniMode(QWidget& mainWindow, std::function<QWidget*()> makeMiniPlayer)
-    : mainWindow(mainWindow), makeMiniPlayer(std::move(makeMiniPlayer)) {}
+    : mainWindow_(mainWindow), makeMiniPlayer_(std::move(makeMiniPlayer)) {}
 
 MiniMode::~MiniMode() = default;
 
@@ -23,30 +23,30 @@ void MiniMode::bringUp(QWidget& window) {
 }
 
 void MiniMode::showCurrentWindow() {
-    bringUp(on ? *miniWindow : mainWindow);
+    bringUp(on_ ? *miniWindow_ : mainWindow_);
 }
 
 void MiniMode::enterOrExit(bool hasSong) {
-    if (on) {
-        miniWindow->hide();
-        on = false;
+    if (on_) {
+        miniWindow_->hide();
+        on_ = false;
         return showCurrentWindow();
     }
-    if (!miniWindow) {
-        miniWindow.reset(makeMiniPlayer());
-        if (!miniWindow)
+    if (!miniWindow_) {
+        miniWindow_.reset(makeMiniPlayer_());
+        if (!miniWindow_)
             return;
-        miniWindow->setWindowFlags(Qt::Window | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
-        miniWindow->setMinimumSize(320, 60);
+        miniWindow_->setWindowFlags(Qt::Window | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
+        miniWindow_->setMinimumSize(320, 60);
     }
     if (!hasSong)
         return;
     QList<QRect> screens;
     for (const QScreen* const screen : QGuiApplication::screens())
         screens << screen->geometry();
-    if (!isWithinReach(miniWindow->geometry(), screens))
-        miniWindow->move(mainWindow.screen()->availableGeometry().center() - miniWindow->rect().center());
-    mainWindow.hide();
-    on = true;
+    if (!isWithinReach(miniWindow_->geometry(), screens))
+        miniWindow_->move(mainWindow_.screen()->availableGeometry().center() - miniWindow_->rect().center());
+    mainWindow_.hide();
+    on_ = true;
     showCurrentWindow();
 }

@@ -13,7 +13,7 @@ public:
     MiniMode(QWidget& mainWindow, std::function<QWidget*()> makeMiniPlayer);
     ~MiniMode() override;
 
-    bool isOn() const { return on; }
+    bool isOn() const { return on_; }
     // Refuses while there is no song, or no player to show.
     void enterOrExit(bool hasSong);
     // Whichever window is the visible one, to the front.
@@ -25,8 +25,8 @@ public:
 private:
     void bringUp(QWidget& window);
 
-    QWidget& mainWindow;
-    const std::function<QWidget*()> makeMiniPlayer;
-    std::unique_ptr<QWidget> miniWindow;
-    bool on = false;
+    QWidget& mainWindow_;
+    const std::function<QWidget*()> makeMiniPlayer_;
+    std::unique_ptr<QWidget> miniWindow_;
+    bool on_ = false;
 };

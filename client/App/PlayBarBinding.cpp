@@ -1,21 +1,24 @@
 #include "PlayBarBinding.h"
 
+#include "Neighbours/Neighbours.h"
 #include "PlayerActions.h"
 #include "PlayerViews/PlayBar.h"
 #include "RemoteCommands.h"
 #include "Shell/LQShell.h"
-#include "Shell/Neighbours.h"
+#include "Song/LQSong.h"
 #include "platform/NotificationCenter.h"
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString source = QStringLiteral("playbar");
+const QString source = u"playbar"_s;
 constexpr int clockStep = 250; // the knob moves by about a pixel, the seconds never skip
 
 } // namespace
 
 PlayBarBinding::PlayBarBinding(PlayBar& bar, RemoteCommands& remote, QObject* parent)
-    : QObject(parent), bar(bar), remote(remote) {
+    : QObject(parent), bar_(bar), remote_(remote) {
     connect(&bar, &PlayBar::playOrPause, this, [] { PlayerActions::playOrPause(source); });
     connect(&bar, &PlayBar::playPrevious, this, [] { PlayerActions::playPrevious(source); });
     connect(&bar, &PlayBar::playNext, this, [] { PlayerActions::playNext(source); });
@@ -35,34 +38,32 @@ PlayBarBinding::PlayBarBinding(PlayBar& bar, RemoteCommands& remote, QObject* pa
                                                                   [this](const auto&) { update(); });
     platform::NotificationCenter::defaultCenter().addObserver(
         this, LQPlayerVolumeChangedNotification, [this](const auto&) {
-            this->bar.showVolume(Neighbours::all().player->volume());
-            this->remote.showPlayer();
+            this->bar_.showVolume(Neighbours::all().player->volume());
+            this->remote_.showPlayer();
         });
     update();
 }
 
 void PlayBarBinding::update() {
     const PlayerNeighbour& player = *Neighbours::all().player;
-    const QVariantMap song = player.currentSong();
-    const auto text = [&](const char* key) { return song.value(QLatin1String(key)).toString(); };
-    if (song.isEmpty())
-        bar.showSong({});
+    if (const auto song = player.currentSong())
+        bar_.showSong(PlayBar::Song{song->songName, song->singers, song->albumLogo});
     else
-        bar.showSong(PlayBar::Song{text("songName"), text("artistName"), text("albumLogo")});
+        bar_.showSong({});
     const bool playing = player.playState() == PlayerNeighbour::Playing;
-    bar.showPlaying(playing);
-    bar.showVolume(player.volume());
+    bar_.showPlaying(playing);
+    bar_.showVolume(player.volume());
     showProgress();
     if (playing)
-        clock.start(clockStep, this);
+        clock_.start(clockStep, this);
     else
-        clock.stop();
-    remote.showPlayer();
+        clock_.stop();
+    remote_.showPlayer();
 }
 
 void PlayBarBinding::showProgress() {
     const PlayerNeighbour& player = *Neighbours::all().player;
-    bar.showProgress(player.position(), player.duration());
+    bar_.showProgress(player.position(), player.duration());
 }
 
 void PlayBarBinding::timerEvent(QTimerEvent*) {

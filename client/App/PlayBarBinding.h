@@ -19,7 +19,7 @@ private:
     void update();
     void showProgress();
 
-    PlayBar& bar;
-    RemoteCommands& remote;
-    QBasicTimer clock; // runs while something plays
+    PlayBar& bar_;
+    RemoteCommands& remote_;
+    QBasicTimer clock_; // runs while something plays
 };

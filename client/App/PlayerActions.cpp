@@ -1,6 +1,9 @@
 #include "PlayerActions.h"
 
-#include "Shell/Neighbours.h"
+#include "Neighbours/Neighbours.h"
+#include "Song/LQSong.h"
+
+using namespace Qt::StringLiterals;
 
 namespace PlayerActions {
 
@@ -15,7 +18,7 @@ PlayerNeighbour& player() {
 } // namespace
 
 void playOrPause(const QString& source) {
-    player().trackPlayControl(QStringLiteral("playOrPause"), source);
+    player().trackPlayControl(u"playOrPause"_s, source);
     if (player().playState() == PlayerNeighbour::Playing)
         player().pause();
     else
@@ -23,12 +26,12 @@ void playOrPause(const QString& source) {
 }
 
 void playPrevious(const QString& source) {
-    player().trackPlayControl(QStringLiteral("previous"), source);
+    player().trackPlayControl(u"previous"_s, source);
     player().playPrevious();
 }
 
 void playNext(const QString& source) {
-    player().trackPlayControl(QStringLiteral("next"), source);
+    player().trackPlayControl(u"next"_s, source);
     player().playNext();
 }
 
@@ -41,12 +44,13 @@ void volumeDown() {
 }
 
 void toggleFavorite(const QString& source, bool quiet) {
-    const qint64 song = player().currentSong().value(QStringLiteral("songId")).toLongLong();
+    const auto current = player().currentSong();
+    const qint64 song = current ? current->songId : 0;
     if (song <= 0)
         return;
     const auto songCollect = Neighbours::all().songCollect;
     songCollect->fetchFavoriteSongIds(QList{song}, [=](const QList<qint64>& favorites) {
-        player().trackPlayControl(QStringLiteral("favorite"), source);
+        player().trackPlayControl(u"favorite"_s, source);
         if (favorites.contains(song))
             songCollect->unfavoriteSongs({song}, [](bool) {});
         else

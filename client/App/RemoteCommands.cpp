@@ -1,14 +1,17 @@
 #include "RemoteCommands.h"
 
+#include "Neighbours/Neighbours.h"
 #include "PlayerActions.h"
-#include "Shell/Neighbours.h"
+#include "Song/LQLocalSong.h"
+
+using namespace Qt::StringLiterals;
 
 using namespace std::chrono_literals;
 using platform::MediaRemote;
 
 namespace {
 
-const QString source = QStringLiteral("remote-control");
+const QString source = u"remote-control"_s;
 constexpr auto dragTime = 2s;
 
 PlayerNeighbour& player() {
@@ -16,7 +19,7 @@ PlayerNeighbour& player() {
 }
 
 void trackPlayOrPause() {
-    player().trackPlayControl(QStringLiteral("playOrPause"), source);
+    player().trackPlayControl(u"playOrPause"_s, source);
 }
 
 MediaRemote::Time microseconds(double seconds) {
@@ -26,51 +29,51 @@ MediaRemote::Time microseconds(double seconds) {
 } // namespace
 
 RemoteCommands::RemoteCommands(QObject* parent) : QObject(parent) {
-    m_lazyTrackPause.setSingleShot(true);
-    m_lazyTrackPause.setInterval(dragTime);
-    connect(&m_lazyTrackPause, &QTimer::timeout, this, trackPlayOrPause);
-    connect(&m_remote, &MediaRemote::togglePlayPause, this, [] { PlayerActions::playOrPause(source); });
-    connect(&m_remote, &MediaRemote::previous, this, [] { PlayerActions::playPrevious(source); });
-    connect(&m_remote, &MediaRemote::next, this, [] { PlayerActions::playNext(source); });
-    connect(&m_remote, &MediaRemote::play, this, &RemoteCommands::play);
-    connect(&m_remote, &MediaRemote::pause, this, &RemoteCommands::pause);
-    connect(&m_remote, &MediaRemote::changePosition, this, &RemoteCommands::changePosition);
-    connect(&m_remote, &MediaRemote::changeVolume, this, [](double volume) { player().setVolume(volume); });
+    lazyTrackPause_.setSingleShot(true);
+    lazyTrackPause_.setInterval(dragTime);
+    connect(&lazyTrackPause_, &QTimer::timeout, this, trackPlayOrPause);
+    connect(&remote_, &MediaRemote::togglePlayPause, this, [] { PlayerActions::playOrPause(source); });
+    connect(&remote_, &MediaRemote::previous, this, [] { PlayerActions::playPrevious(source); });
+    connect(&remote_, &MediaRemote::next, this, [] { PlayerActions::playNext(source); });
+    connect(&remote_, &MediaRemote::play, this, &RemoteCommands::play);
+    connect(&remote_, &MediaRemote::pause, this, &RemoteCommands::pause);
+    connect(&remote_, &MediaRemote::changePosition, this, &RemoteCommands::changePosition);
+    connect(&remote_, &MediaRemote::changeVolume, this, [](double volume) { player().setVolume(volume); });
 }
 
 void RemoteCommands::play() {
     player().play();
-    if (!std::exchange(m_positionChanged, false))
+    if (!std::exchange(positionChanged_, false))
         trackPlayOrPause();
 }
 
 void RemoteCommands::pause() {
     player().pause();
-    m_lazyTrackPause.start();
+    lazyTrackPause_.start();
 }
 
 void RemoteCommands::changePosition(MediaRemote::Time position) {
     const double duration = player().duration();
     if (duration <= 0)
         return;
-    m_lazyTrackPause.stop();
-    m_positionChanged = true;
+    lazyTrackPause_.stop();
+    positionChanged_ = true;
     player().seek(std::chrono::duration<double>(position).count() / duration);
 }
 
 void RemoteCommands::showPlayer() {
-    const QVariantMap song = player().currentSong();
-    const auto text = [&](const char* key) { return song.value(QLatin1String(key)).toString(); };
-    if (song.isEmpty())
-        m_remote.setSong({});
-    else
-        m_remote.setSong(MediaRemote::Song{text("audioId"), text("songName"), text("artistName"),
-                                           text("albumName"), QUrl(text("albumLogo")),
-                                           microseconds(player().duration())});
+    if (const auto song = player().currentSong()) {
+        const auto local = std::dynamic_pointer_cast<LQLocalSong>(song);
+        remote_.setSong(MediaRemote::Song{QString::number(local ? local->audioId : song->songId),
+                                          song->songName, song->singers, song->albumName,
+                                          QUrl(song->albumLogo), microseconds(player().duration())});
+    } else {
+        remote_.setSong({});
+    }
     const auto state = player().playState();
-    m_remote.setPlayback(state == PlayerNeighbour::Playing  ? MediaRemote::State::Playing
-                         : state == PlayerNeighbour::Paused ? MediaRemote::State::Paused
-                                                            : MediaRemote::State::Stopped,
-                         microseconds(player().position()));
-    m_remote.setVolume(player().volume());
+    remote_.setPlayback(state == PlayerNeighbour::Playing  ? MediaRemote::State::Playing
+                        : state == PlayerNeighbour::Paused ? MediaRemote::State::Paused
+                                                           : MediaRemote::State::Stopped,
+                        microseconds(player().position()));
+    remote_.setVolume(player().volume());
 }

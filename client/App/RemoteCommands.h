@@ -11,7 +11,7 @@ class RemoteCommands : public QObject {
 public:
     explicit RemoteCommands(QObject* parent = nullptr);
 
-    platform::MediaRemote& remote() { return m_remote; }
+    platform::MediaRemote& remote() { return remote_; }
     // What plays now; at each change of the song, the state, the position or the volume.
     void showPlayer();
 
@@ -20,9 +20,9 @@ private:
     void pause();
     void changePosition(platform::MediaRemote::Time position);
 
-    platform::MediaRemote m_remote;
+    platform::MediaRemote remote_;
     // Desktops pause, move and play again when the user drags their slider.
     // Only a pause that stays one counts as a click.
-    QTimer m_lazyTrackPause;
-    bool m_positionChanged = false;
+    QTimer lazyTrackPause_;
+    bool positionChanged_ = false;
 };

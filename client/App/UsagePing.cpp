@@ -3,24 +3,25 @@
 #include "Base/Environment/LQEnvironment.h"
 #include "Base/Environment/LQServiceSettings.h"
 #include "Base/Utils/LQURLUtils.h"
-#include "Shell/Neighbours.h"
+#include "Neighbours/Neighbours.h"
 
 #include <QCoreApplication>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 
+using namespace Qt::StringLiterals;
+
 void sendUsagePing() {
     if (LQServiceSettings::usagePing.isEmpty())
         return;
-    const QUrl url = LQURLUtils::remakeURL(
-        LQServiceSettings::usagePing,
-        {{QStringLiteral("mid"), LQEnvironment::environment().zkdid()},
-         {QStringLiteral("v"), QCoreApplication::applicationVersion()},
-         {QStringLiteral("os"), QStringLiteral("Linux")},
-         {QStringLiteral("uid"),
-          Neighbours::all().account->source().value(QStringLiteral("userId")).toString()},
-         {QStringLiteral("type"), QStringLiteral("page")},
-         {QStringLiteral("point"), QStringLiteral("p0.0.0.0")}});
+    const QUrl url =
+        LQURLUtils::remakeURL(LQServiceSettings::usagePing,
+                              {{u"mid"_s, LQEnvironment::environment().zkdid()},
+                               {u"v"_s, QCoreApplication::applicationVersion()},
+                               {u"os"_s, u"Linux"_s},
+                               {u"uid"_s, Neighbours::all().account->source().value(u"userId"_s).toString()},
+                               {u"type"_s, u"page"_s},
+                               {u"point"_s, u"p0.0.0.0"_s}});
     auto* const network = new QNetworkAccessManager(qApp);
     QObject::connect(network->get(QNetworkRequest(url)), &QNetworkReply::finished, network,
                      &QObject::deleteLater);

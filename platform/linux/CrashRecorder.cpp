@@ -11,6 +11,8 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+using namespace Qt::StringLiterals;
+
 namespace platform {
 
 namespace {
@@ -77,9 +79,8 @@ void recordCrashes(const QString& folder, const QString& program) {
         return;
     strcpy(prepared.path, path.constData());
     prepared.dateAt = size_t(start.size());
-    const auto head =
-        QStringLiteral("Process: %1\nVersion: %2\nSystem: %3\n")
-            .arg(program, QCoreApplication::applicationVersion(), QSysInfo::prettyProductName());
+    const auto head = u"Process: %1\nVersion: %2\nSystem: %3\n"_s.arg(
+        program, QCoreApplication::applicationVersion(), QSysInfo::prettyProductName());
     qstrncpy(prepared.head, head.toUtf8().constData(), sizeof prepared.head);
 
     void* frame = nullptr;

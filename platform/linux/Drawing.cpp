@@ -2,9 +2,11 @@
 
 #include <QDir>
 
+using namespace Qt::StringLiterals;
+
 void platform::chooseDrawing() {
-    const bool hasGraphicsProcessor = !QDir(QStringLiteral("/dev/dri")).isEmpty(QDir::System | QDir::Files) ||
-                                      QFile::exists(QStringLiteral("/dev/nvidiactl"));
+    const bool hasGraphicsProcessor =
+        !QDir(u"/dev/dri"_s).isEmpty(QDir::System | QDir::Files) || QFile::exists(u"/dev/nvidiactl"_s);
     if (hasGraphicsProcessor || qEnvironmentVariableIsSet("QT_QUICK_BACKEND") ||
         qEnvironmentVariableIsSet("QT_XCB_GL_INTEGRATION"))
         return;

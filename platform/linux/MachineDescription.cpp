@@ -4,13 +4,15 @@
 #include <QFile>
 #include <QSettings>
 
+using namespace Qt::StringLiterals;
+
 namespace platform {
 
 namespace {
 
 // The interface of the route to everywhere: destination and mask are zero.
 QString defaultRouteInterface() {
-    QFile routes(QStringLiteral("/proc/net/route"));
+    QFile routes(u"/proc/net/route"_s);
     if (!routes.open(QIODevice::ReadOnly))
         return {};
     for (const auto& line : routes.readAll().split('\n')) {
@@ -23,9 +25,9 @@ QString defaultRouteInterface() {
 
 // The first interface with a device behind it: no loopback, bridge or tunnel.
 QString firstRealInterface() {
-    const QDir interfaces(QStringLiteral("/sys/class/net"));
+    const QDir interfaces(u"/sys/class/net"_s);
     for (const auto& name : interfaces.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-        if (interfaces.exists(name + QStringLiteral("/device")))
+        if (interfaces.exists(name + u"/device"_s))
             return name;
     }
     return {};
@@ -34,15 +36,15 @@ QString firstRealInterface() {
 } // namespace
 
 QString systemName() {
-    const QSettings release(QStringLiteral("/etc/os-release"), QSettings::IniFormat);
-    return release.value(QStringLiteral("NAME")).toString();
+    const QSettings release(u"/etc/os-release"_s, QSettings::IniFormat);
+    return release.value(u"NAME"_s).toString();
 }
 
 QString hardwareAddress() {
     auto interface = defaultRouteInterface();
     if (interface.isEmpty())
         interface = firstRealInterface();
-    QFile address(QStringLiteral("/sys/class/net/%1/address").arg(interface));
+    QFile address(u"/sys/class/net/%1/address"_s.arg(interface));
     if (interface.isEmpty() || !address.open(QIODevice::ReadOnly))
         return {};
     return QString::fromLatin1(address.readAll().trimmed()).toUpper();

@@ -7,12 +7,14 @@
 #include <QMessageAuthenticationCode>
 #include <QUuid>
 
+using namespace Qt::StringLiterals;
+
 namespace platform {
 
 namespace {
 
 QString readIdentifier() {
-    QFile file(qEnvironmentVariable("PELORA_MACHINE_ID_FILE", QStringLiteral("/etc/machine-id")));
+    QFile file(qEnvironmentVariable("PELORA_MACHINE_ID_FILE", u"/etc/machine-id"_s));
     if (file.open(QIODevice::ReadOnly)) {
         // machine-id(5) asks for a keyed digest instead of the identifier itself.
         const auto machine = file.readAll().trimmed();
@@ -23,7 +25,7 @@ QString readIdentifier() {
         }
     }
     auto& defaults = UserDefaults::standard();
-    const auto key = QStringLiteral("machineIdentifier");
+    const auto key = u"machineIdentifier"_s;
     auto identifier = defaults.value(key).toString();
     if (identifier.isEmpty()) {
         identifier = QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();

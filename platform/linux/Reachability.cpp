@@ -49,7 +49,7 @@ Reachability::Reachability() : QObject(qApp) {
 }
 
 Reachability::Network Reachability::network() const {
-    return m_network;
+    return network_;
 }
 
 void Reachability::update() {
@@ -63,7 +63,7 @@ void Reachability::update() {
     } else if (anyInterfaceUp()) {
         network = Network::broadband;
     }
-    if (std::exchange(m_network, network) != network)
+    if (std::exchange(network_, network) != network)
         emit changed(network);
 }
 

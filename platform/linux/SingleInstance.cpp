@@ -9,11 +9,13 @@
 #include <QUrl>
 #include <QVariantMap>
 
+using namespace Qt::StringLiterals;
+
 namespace platform {
 
 namespace {
 
-const QString applicationInterface = QStringLiteral("org.freedesktop.Application");
+const QString applicationInterface = u"org.freedesktop.Application"_s;
 
 QString objectPath() {
     return u'/' + paths::bundleIdentifier().replace(u'.', u'/');
@@ -27,25 +29,25 @@ class ApplicationAdaptor : public QDBusAbstractAdaptor {
     Q_CLASSINFO("D-Bus Interface", "org.freedesktop.Application")
 public:
     explicit ApplicationAdaptor(SingleInstance* instance)
-        : QDBusAbstractAdaptor(instance), m_instance(instance) {}
+        : QDBusAbstractAdaptor(instance), instance_(instance) {}
 
 public slots:
-    void Activate(const QVariantMap& /*platformData*/) { emit m_instance->activated(); }
+    void Activate(const QVariantMap& /*platformData*/) { emit instance_->activated(); }
 
     void Open(const QStringList& uris, const QVariantMap& /*platformData*/) {
         QStringList files;
         for (const QUrl url : uris)
             files << (url.isLocalFile() ? url.toLocalFile() : url.toString());
-        emit m_instance->openRequested(files);
+        emit instance_->openRequested(files);
     }
 
     void ActivateAction(const QString& name, const QVariantList& /*parameter*/,
                         const QVariantMap& /*platformData*/) {
-        emit m_instance->actionRequested(name);
+        emit instance_->actionRequested(name);
     }
 
 private:
-    SingleInstance* m_instance;
+    SingleInstance* instance_;
 };
 
 SingleInstance::SingleInstance(QObject* parent) : QObject(parent) {
@@ -62,9 +64,9 @@ bool SingleInstance::claim(const QStringList& files, const QString& actionName) 
         return true;
     bus.unregisterObject(objectPath());
 
-    const QString method = !actionName.isEmpty() ? QStringLiteral("ActivateAction")
-                           : files.isEmpty()     ? QStringLiteral("Activate")
-                                                 : QStringLiteral("Open");
+    const QString method = !actionName.isEmpty() ? u"ActivateAction"_s
+                           : files.isEmpty()     ? u"Activate"_s
+                                                 : u"Open"_s;
     auto call =
         QDBusMessage::createMethodCall(paths::bundleIdentifier(), objectPath(), applicationInterface, method);
     if (!actionName.isEmpty()) {

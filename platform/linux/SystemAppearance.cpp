@@ -10,15 +10,17 @@
 #include <QEvent>
 #include <QPalette>
 
+using namespace Qt::StringLiterals;
+
 namespace platform {
 
 namespace {
 
-const QString portalService = QStringLiteral("org.freedesktop.portal.Desktop");
-const QString portalPath = QStringLiteral("/org/freedesktop/portal/desktop");
-const QString portalSettings = QStringLiteral("org.freedesktop.portal.Settings");
-const QString appearanceGroup = QStringLiteral("org.freedesktop.appearance");
-const QString colorScheme = QStringLiteral("color-scheme");
+const QString portalService = u"org.freedesktop.portal.Desktop"_s;
+const QString portalPath = u"/org/freedesktop/portal/desktop"_s;
+const QString portalSettings = u"org.freedesktop.portal.Settings"_s;
+const QString appearanceGroup = u"org.freedesktop.appearance"_s;
+const QString colorScheme = u"color-scheme"_s;
 
 // 0 no preference, 1 dark, 2 light. Read() wraps the value in one variant more
 // than the signal does.
@@ -44,10 +46,9 @@ public:
     explicit PortalColorScheme(QObject* parent) : QObject(parent) {
         qRegisterMetaType<QDBusVariant>(); // or the slot's signature is not understood
         auto bus = QDBusConnection::sessionBus();
-        bus.connect(portalService, portalPath, portalSettings, QStringLiteral("SettingChanged"), this,
+        bus.connect(portalService, portalPath, portalSettings, u"SettingChanged"_s, this,
                     SLOT(settingChanged(QString, QString, QDBusVariant)));
-        auto read =
-            QDBusMessage::createMethodCall(portalService, portalPath, portalSettings, QStringLiteral("Read"));
+        auto read = QDBusMessage::createMethodCall(portalService, portalPath, portalSettings, u"Read"_s);
         read << appearanceGroup << colorScheme;
         // A running portal answers within a few milliseconds, so that the first
         // window already has the right colours. One that has to start first
@@ -88,20 +89,20 @@ SystemAppearance& SystemAppearance::instance() {
 SystemAppearance::SystemAppearance() : QObject(qApp) {
     auto* const portal = new PortalColorScheme(this);
     connect(portal, &PortalColorScheme::changed, this, [this](std::optional<bool> dark) {
-        m_desktop = dark;
+        desktop_ = dark;
         update();
     });
     qApp->installEventFilter(this);
-    m_desktop = portal->atStart;
+    desktop_ = portal->atStart;
     update();
 }
 
 bool SystemAppearance::isDark() const {
-    return m_dark;
+    return dark_;
 }
 
 void SystemAppearance::setOverride(std::optional<bool> dark) {
-    m_override = dark;
+    override_ = dark;
     update();
 }
 
@@ -115,8 +116,8 @@ void SystemAppearance::update() {
     const auto palette = QApplication::palette();
     const bool paletteDark =
         palette.color(QPalette::Window).lightness() < palette.color(QPalette::WindowText).lightness();
-    const bool dark = m_override.value_or(m_desktop.value_or(paletteDark));
-    if (std::exchange(m_dark, dark) != dark)
+    const bool dark = override_.value_or(desktop_.value_or(paletteDark));
+    if (std::exchange(dark_, dark) != dark)
         emit changed(dark);
 }
 

@@ -9,6 +9,8 @@
 #include <memory>
 #include <xcb/xcb.h>
 
+using namespace Qt::StringLiterals;
+
 namespace platform {
 
 namespace {
@@ -34,7 +36,7 @@ xcb_atom_t atom(xcb_connection_t* x11, const char* name) {
 bool canSeeThroughWindows() {
     xcb_connection_t* const x11 = connection();
     if (!x11)
-        return QGuiApplication::platformName().startsWith(QLatin1String("wayland"));
+        return QGuiApplication::platformName().startsWith("wayland"_L1);
     // The compositing manager of a screen owns this selection.
     const auto owner = own(xcb_get_selection_owner_reply(
         x11, xcb_get_selection_owner(x11, atom(x11, "_NET_WM_CM_S0")), nullptr));

@@ -19,11 +19,13 @@
 #include <csignal>
 #include <gtest/gtest.h>
 
+using namespace Qt::StringLiterals;
+
 using namespace platform;
 
 TEST(Desktop, IdentifiesTheMachineWithoutTellingItsName) {
     const auto identifier = machineIdentifier();
-    static const QRegularExpression form(QStringLiteral("^[0-9A-F]{8}(-[0-9A-F]{4}){3}-[0-9A-F]{12}$"));
+    static const QRegularExpression form(u"^[0-9A-F]{8}(-[0-9A-F]{4}){3}-[0-9A-F]{12}$"_s);
     EXPECT_TRUE(form.match(identifier).hasMatch()) << identifier.toStdString();
     EXPECT_EQ(identifier, machineIdentifier());
 }
@@ -36,14 +38,13 @@ TEST(Desktop, AlwaysKnowsWhetherThereIsANetwork) {
 TEST(Desktop, FollowsTheColourSchemeOfThePortal) {
     auto& appearance = SystemAppearance::instance();
     QSignalSpy changes(&appearance, &SystemAppearance::changed);
-    auto bus = QDBusConnection::connectToBus(QDBusConnection::SessionBus, QStringLiteral("portal"));
-    ASSERT_TRUE(bus.registerService(QStringLiteral("org.freedesktop.portal.Desktop")));
+    auto bus = QDBusConnection::connectToBus(QDBusConnection::SessionBus, u"portal"_s);
+    ASSERT_TRUE(bus.registerService(u"org.freedesktop.portal.Desktop"_s));
     QCoreApplication::processEvents(); // the new owner of the name has to be known first
     const auto announce = [&](uint scheme) {
-        auto signal = QDBusMessage::createSignal(QStringLiteral("/org/freedesktop/portal/desktop"),
-                                                 QStringLiteral("org.freedesktop.portal.Settings"),
-                                                 QStringLiteral("SettingChanged"));
-        signal << QStringLiteral("org.freedesktop.appearance") << QStringLiteral("color-scheme")
+        auto signal = QDBusMessage::createSignal(u"/org/freedesktop/portal/desktop"_s,
+                                                 u"org.freedesktop.portal.Settings"_s, u"SettingChanged"_s);
+        signal << u"org.freedesktop.appearance"_s << u"color-scheme"_s
                << QVariant::fromValue(QDBusVariant(scheme));
         bus.send(signal);
     };
@@ -85,16 +86,16 @@ TEST(Desktop, HandsTheFilesOfASecondStartToTheFirst) {
         waiting.exec();
         return process.exitCode();
     };
-    const QStringList files{QStringLiteral("/tmp/a b#1%.mp3"), QStringLiteral("http://127.0.0.1/x.mp3")};
+    const QStringList files{u"/tmp/a b#1%.mp3"_s, u"http://127.0.0.1/x.mp3"_s};
     EXPECT_EQ(secondStart(files), 10);
     ASSERT_EQ(opened.size(), 1);
     EXPECT_EQ(opened[0][0].toStringList(), files);
     EXPECT_EQ(secondStart({}), 10);
     EXPECT_EQ(activated.size(), 1);
     QSignalSpy action(&first, &SingleInstance::actionRequested);
-    EXPECT_EQ(secondStart({QStringLiteral("--action"), QStringLiteral("playNext")}), 10);
+    EXPECT_EQ(secondStart({u"--action"_s, u"playNext"_s}), 10);
     ASSERT_EQ(action.size(), 1);
-    EXPECT_EQ(action[0][0].toString(), QStringLiteral("playNext"));
+    EXPECT_EQ(action[0][0].toString(), u"playNext"_s);
     QDBusConnection::sessionBus().unregisterService(paths::bundleIdentifier());
 }
 
@@ -105,6 +106,6 @@ TEST(Desktop, SavesWhenItIsTerminated) {
     process.terminate();
     ASSERT_TRUE(process.waitForFinished());
     EXPECT_EQ(process.exitStatus(), QProcess::NormalExit);
-    const UserDefaults saved(paths::preferences() + QStringLiteral("/defaults.cbor"));
-    EXPECT_EQ(saved.value(QStringLiteral("last")).toString(), QStringLiteral("words"));
+    const UserDefaults saved(paths::preferences() + u"/defaults.cbor"_s);
+    EXPECT_EQ(saved.value(u"last"_s).toString(), u"words"_s);
 }

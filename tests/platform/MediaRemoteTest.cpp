@@ -11,12 +11,14 @@
 #include <QSignalSpy>
 #include <gmock/gmock.h>
 
+using namespace Qt::StringLiterals;
+
 using namespace std::chrono_literals;
 using platform::MediaRemote;
 
 namespace {
 
-const QString player = QStringLiteral("org.mpris.MediaPlayer2.Player");
+const QString player = u"org.mpris.MediaPlayer2.Player"_s;
 
 // The desktop's side: another client of the same bus.
 struct MediaRemoteTest : testing::Test {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace Qt::StringLiterals;
+
 using platform::Notification;
 using platform::NotificationCenter;
 
@@ -9,17 +11,14 @@ TEST(NotificationCenter, CallsObserversBeforePostReturnsAndOnlyForTheirSender) {
     NotificationCenter center;
     QObject observer, wanted, other;
     QStringList seen;
-    center.addObserver(&observer, QStringLiteral("n"), [&](const Notification& n) {
-        seen << QStringLiteral("all ") + n.userInfo[QStringLiteral("k")].toString();
-    });
+    center.addObserver(&observer, u"n"_s,
+                       [&](const Notification& n) { seen << u"all "_s + n.userInfo[u"k"_s].toString(); });
     center.addObserver(
-        &observer, QStringLiteral("n"), [&](const Notification&) { seen << QStringLiteral("wanted"); },
-        &wanted);
-    center.post(QStringLiteral("n"), &other, {{QStringLiteral("k"), 1}});
-    center.post(QStringLiteral("n"), &wanted, {{QStringLiteral("k"), 2}});
-    center.post(QStringLiteral("m"), &wanted);
-    EXPECT_EQ(seen,
-              (QStringList{QStringLiteral("all 1"), QStringLiteral("all 2"), QStringLiteral("wanted")}));
+        &observer, u"n"_s, [&](const Notification&) { seen << u"wanted"_s; }, &wanted);
+    center.post(u"n"_s, &other, {{u"k"_s, 1}});
+    center.post(u"n"_s, &wanted, {{u"k"_s, 2}});
+    center.post(u"m"_s, &wanted);
+    EXPECT_EQ(seen, (QStringList{u"all 1"_s, u"all 2"_s, u"wanted"_s}));
 }
 
 TEST(NotificationCenter, ForgetsObserversThatGoEvenWhileItPosts) {
@@ -27,15 +26,15 @@ TEST(NotificationCenter, ForgetsObserversThatGoEvenWhileItPosts) {
     auto* second = new QObject;
     QObject first;
     int calls = 0;
-    center.addObserver(&first, QStringLiteral("n"), [&](const Notification&) {
+    center.addObserver(&first, u"n"_s, [&](const Notification&) {
         delete std::exchange(second, nullptr);
         ++calls;
     });
-    center.addObserver(second, QStringLiteral("n"), [&](const Notification&) { calls += 100; });
-    center.post(QStringLiteral("n"));
+    center.addObserver(second, u"n"_s, [&](const Notification&) { calls += 100; });
+    center.post(u"n"_s);
     EXPECT_EQ(calls, 1);
-    center.removeObserver(&first, QStringLiteral("n"));
-    center.post(QStringLiteral("n"));
+    center.removeObserver(&first, u"n"_s);
+    center.post(u"n"_s);
     EXPECT_EQ(calls, 1);
 }
 
@@ -43,6 +42,6 @@ TEST(NotificationCenter, MayGoBeforeItsObservers) {
     QObject observer;
     {
         NotificationCenter center;
-        center.addObserver(&observer, QStringLiteral("n"), [](const Notification&) {});
+        center.addObserver(&observer, u"n"_s, [](const Notification&) {});
     }
 }

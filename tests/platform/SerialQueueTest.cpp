@@ -6,12 +6,14 @@
 #include <numeric>
 #include <vector>
 
+using namespace Qt::StringLiterals;
+
 using platform::SerialQueue;
 
 TEST(SerialQueue, RunsEverythingInOrderBeforeItGoes) {
     std::vector<int> order;
     {
-        SerialQueue queue(QStringLiteral("test"));
+        SerialQueue queue(u"test"_s);
         for (int i = 0; i < 1000; ++i)
             queue.async([&order, i] { order.push_back(i); });
     }
@@ -21,7 +23,7 @@ TEST(SerialQueue, RunsEverythingInOrderBeforeItGoes) {
 }
 
 TEST(SerialQueue, SyncWaitsAndMayBeCalledFromWithin) {
-    SerialQueue queue(QStringLiteral("test"));
+    SerialQueue queue(u"test"_s);
     int steps = 0;
     queue.async([&] { ++steps; });
     queue.sync([&] {
@@ -33,7 +35,7 @@ TEST(SerialQueue, SyncWaitsAndMayBeCalledFromWithin) {
 
 TEST(SerialQueue, ServesMoreWaitingWorkersThanThePoolHasThreads) {
     constexpr int workers = 200;
-    SerialQueue queue(QStringLiteral("test"));
+    SerialQueue queue(u"test"_s);
     std::latch finished(workers);
     int served = 0;
     for (int i = 0; i < workers; ++i)

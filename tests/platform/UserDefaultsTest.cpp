@@ -5,53 +5,54 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+using namespace Qt::StringLiterals;
+
 using platform::UserDefaults;
 
 namespace {
 
 class UserDefaultsFile : public testing::Test {
 protected:
-    QTemporaryDir folder;
-    QString path = folder.filePath(QStringLiteral("sub/defaults.cbor"));
+    QTemporaryDir folder_;
+    QString path_ = folder_.filePath(u"sub/defaults.cbor"_s);
 };
 
 } // namespace
 
 TEST_F(UserDefaultsFile, KeepsTypesOverARestart) {
-    const QVariantMap nested{{QStringLiteral("list"), QVariantList{1, QStringLiteral("二")}},
-                             {QStringLiteral("b"), true}};
+    const QVariantMap nested{{u"list"_s, QVariantList{1, u"二"_s}}, {u"b"_s, true}};
     {
-        UserDefaults defaults(path);
-        defaults.setValue(QStringLiteral("nested"), nested);
-        defaults.setValue(QStringLiteral("volume"), 0.25);
-        defaults.setValue(QStringLiteral("gone"), 1);
-        defaults.remove(QStringLiteral("gone"));
+        UserDefaults defaults(path_);
+        defaults.setValue(u"nested"_s, nested);
+        defaults.setValue(u"volume"_s, 0.25);
+        defaults.setValue(u"gone"_s, 1);
+        defaults.remove(u"gone"_s);
     }
-    const UserDefaults defaults(path);
-    EXPECT_EQ(defaults.value(QStringLiteral("nested")).toMap(), nested);
-    EXPECT_EQ(defaults.value(QStringLiteral("volume")), QVariant(0.25));
-    EXPECT_FALSE(defaults.contains(QStringLiteral("gone")));
-    EXPECT_EQ(defaults.value(QStringLiteral("gone"), 7), QVariant(7));
+    const UserDefaults defaults(path_);
+    EXPECT_EQ(defaults.value(u"nested"_s).toMap(), nested);
+    EXPECT_EQ(defaults.value(u"volume"_s), QVariant(0.25));
+    EXPECT_FALSE(defaults.contains(u"gone"_s));
+    EXPECT_EQ(defaults.value(u"gone"_s, 7), QVariant(7));
 }
 
 TEST_F(UserDefaultsFile, SaysWhenItCannotWriteAndTriesAgain) {
-    UserDefaults defaults(path);
-    QFile blocker(folder.filePath(QStringLiteral("sub"))); // a file where the folder should be
+    UserDefaults defaults(path_);
+    QFile blocker(folder_.filePath(u"sub"_s)); // a file where the folder should be
     ASSERT_TRUE(blocker.open(QIODevice::WriteOnly));
-    defaults.setValue(QStringLiteral("a"), 1);
+    defaults.setValue(u"a"_s, 1);
     EXPECT_FALSE(defaults.synchronize());
     blocker.remove();
     EXPECT_TRUE(defaults.synchronize());
-    EXPECT_EQ(UserDefaults(path).value(QStringLiteral("a")), QVariant(1));
+    EXPECT_EQ(UserDefaults(path_).value(u"a"_s), QVariant(1));
 }
 
 TEST_F(UserDefaultsFile, KeepsADamagedFileAside) {
-    QDir().mkpath(folder.filePath(QStringLiteral("sub")));
-    QFile file(path);
+    QDir().mkpath(folder_.filePath(u"sub"_s));
+    QFile file(path_);
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write("\xa1\x61");
     file.close();
-    UserDefaults defaults(path);
-    EXPECT_FALSE(defaults.contains(QStringLiteral("a")));
-    EXPECT_TRUE(QFile::exists(path + QStringLiteral(".bad")));
+    UserDefaults defaults(path_);
+    EXPECT_FALSE(defaults.contains(u"a"_s));
+    EXPECT_TRUE(QFile::exists(path_ + u".bad"_s));
 }

@@ -29,9 +29,9 @@ void play(const QVariantMap& param) {
         setMode(param);
     const QString ids = text(param, u"songIds"_s), song = text(param, u"songId"_s);
     if (!ids.isEmpty())
-        player().playWithSongIds(ids.split(u','), text(param, u"playlist"_s), song,
+        player().playWithSongIds(ids.split(u','), text(param, u"playlist"_s), song.toLongLong(),
                                  param.value(u"index"_s).toInt());
-    else if (const qsizetype index = player().queue().indexOf(song); index >= 0)
+    else if (const qsizetype index = player().queue().indexOf(song.toLongLong()); index >= 0)
         player().playAt(index);
     else if (!song.isEmpty())
         player().playWithSongIds({song}, player().playlist());
@@ -61,7 +61,8 @@ void seek(const QVariantMap& param) {
 class PlayerCommands : public LQFunctionRouteCommand {
 public:
     PlayerCommands()
-        : LQFunctionRouteCommand({{u"player/play"_s, play},
+        : LQFunctionRouteCommand(u"lqcommand"_s,
+                                 {{u"player/play"_s, play},
                                   {u"player/pause"_s, [](const QVariantMap&) { player().pause(); }},
                                   {u"player/next"_s, [](const QVariantMap&) { player().playNext(); }},
                                   {u"player/previous"_s, [](const QVariantMap&) { player().playPrevious(); }},
@@ -74,7 +75,7 @@ class StatusCommand : public LQBaseHybridCommand {
     void exec(PontelWebView& view, const QVariantMap& param) override {
         const double duration = player().duration();
         numberedReply(view, param)
-            .responseSuccess(QVariantMap{{u"currentSong"_s, player().currentSong()},
+            .responseSuccess(QVariantMap{{u"currentSong"_s, InterimPlayer::summary(player().currentSong())},
                                          {u"progress"_s, duration > 0 ? player().position() / duration : 0},
                                          {u"status"_s, player().statusText()}});
     }
@@ -85,8 +86,8 @@ class PlaylistCommand : public LQBaseHybridCommand {
         const QString playlist = text(param, u"playlist"_s);
         QVariantList songs;
         if (playlist == player().playlist())
-            for (const QVariant& song : player().queue().songs())
-                songs << InterimPlayer::summary(song.toMap());
+            for (const auto& song : player().queue().songs())
+                songs << InterimPlayer::summary(song);
         numberedReply(view, param)
             .responseSuccess(QVariantMap{{u"playlist"_s, playlist}, {u"list"_s, songs}});
     }
@@ -104,11 +105,7 @@ class ModeCommand : public LQBaseHybridCommand {
 
 void registerInterimCommands() {
     LQCommandManager& manager = LQCommandManager::sharedInstance();
-    for (const QString& alias :
-         {u"lqcommand://player/play"_s, u"lqcommand://player/pause"_s, u"lqcommand://player/next"_s,
-          u"lqcommand://player/previous"_s, u"lqcommand://player/seek"_s, u"lqcommand://playlist/add"_s,
-          u"lqcommand://playlist/setMode"_s})
-        manager.registerCommand<PlayerCommands>(alias);
+    manager.registerCommands<PlayerCommands>();
     manager.registerCommand<StatusCommand>(u"lqhybrid://player/status"_s);
     manager.registerCommand<PlaylistCommand>(u"lqhybrid://playlist/get"_s);
     manager.registerCommand<ModeCommand>(u"lqhybrid://playlist/getMode"_s);

@@ -27,5 +27,5 @@ void InterimLocalMusic::importAndPlay(const QStringList& paths) {
     if (files.isEmpty())
         LQToast::show(u"这个文件夹里没有歌曲"_s);
     else
-        m_player->playFiles(files);
+        player_->playFiles(files);
 }

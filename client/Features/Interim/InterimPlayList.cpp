@@ -18,32 +18,31 @@ constexpr int margin = 16;
 constexpr int headerHeight = 80;
 constexpr int rowHeight = 56;
 
-QString clockText(qint64 milliseconds) {
-    const auto twoDigits = [](qint64 value) { return QString::number(value).rightJustified(2, u'0'); };
-    const qint64 seconds = milliseconds / 1000;
+QString clockText(quint64 seconds) {
+    const auto twoDigits = [](quint64 value) { return QString::number(value).rightJustified(2, u'0'); };
     return seconds > 0 ? twoDigits(seconds / 60) + u':' + twoDigits(seconds % 60) : QString();
 }
 
 class SongCell : public LQTableViewCell {
 public:
     explicit SongCell(QWidget* parent)
-        : LQTableViewCell(parent), artist(new LQLabel(this)), time(new LQLabel), hover(new LQView) {
-        setHighlightedBackgroundView(hover);
-        time->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-        time->resize(40, 20);
-        setAccessoryView(time);
+        : LQTableViewCell(parent), artist_(new LQLabel(this)), time_(new LQLabel), hover_(new LQView) {
+        setHighlightedBackgroundView(hover_);
+        time_->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        time_->resize(40, 20);
+        setAccessoryView(time_);
         imageView()->setCornerLevel(1);
         imageView()->setImageScaling(LQImageView::ScaleToFill);
         imageView()->setImageSize({40, 40});
         imageView()->setAnimated(false);
     }
 
-    void bind(const QVariantMap& song, bool isCurrent) {
-        current = isCurrent;
-        textLabel()->setText(song[u"songName"_s].toString());
-        artist->setText(song[u"artistName"_s].toString());
-        time->setText(clockText(song[u"duration"_s].toLongLong()));
-        const QString cover = song[u"albumLogo"_s].toString();
+    void bind(const LQSong& song, bool isCurrent) {
+        current_ = isCurrent;
+        textLabel()->setText(song.songName);
+        artist_->setText(song.singers);
+        time_->setText(clockText(song.length));
+        const QString cover = song.albumLogo;
         imageView()->setImageUrl(cover.startsWith("http"_L1) ? cover : QString());
         setAccessibleName(isCurrent ? textLabel()->text() + u"，正在播放"_s : textLabel()->text());
         viewDidChangeStyle();
@@ -52,13 +51,13 @@ public:
 
     void viewDidChangeStyle() override {
         const auto style = LQStyle::currentStyle();
-        hover->setBackgroundColor(style->CC4);
+        hover_->setBackgroundColor(style->CC4);
         imageView()->setBackgroundColor(style->CC3);
         textLabel()->setFont(style->F14);
-        for (LQLabel* const label : {artist, time})
+        for (LQLabel* const label : {artist_, time_})
             label->setFont(style->F12);
-        for (LQLabel* const label : {textLabel(), artist, time}) {
-            label->setTextColor(current ? style->CA0 : label == textLabel() ? style->CB0 : style->CB1);
+        for (LQLabel* const label : {textLabel(), artist_, time_}) {
+            label->setTextColor(current_ ? style->CA0 : label == textLabel() ? style->CB0 : style->CB1);
             label->setHighlightedTextColor(label->textColor());
         }
     }
@@ -66,51 +65,50 @@ public:
 protected:
     void layoutSubviews() override {
         LQTableViewCell::layoutSubviews();
-        if (artist->text().isEmpty()) // files have none
+        if (artist_->text().isEmpty()) // files have none
             return;
         const QRect text = textLabel()->geometry();
         textLabel()->setGeometry(text.x(), height() / 2 - 20, text.width(), 20);
-        artist->setGeometry(text.x(), height() / 2 + 1, text.width(), 18);
+        artist_->setGeometry(text.x(), height() / 2 + 1, text.width(), 18);
     }
 
 private:
-    LQLabel* artist;
-    LQLabel* time;
-    LQView* hover;
-    bool current = false;
+    LQLabel* artist_;
+    LQLabel* time_;
+    LQView* hover_;
+    bool current_ = false;
 };
 
 } // namespace
 
 InterimPlayList::InterimPlayList(std::shared_ptr<InterimPlayer> shown)
-    : player(std::move(shown)), title(new LQLabel(u"播放列表"_s, this)), count(new LQSecondaryLabel(this)),
-      empty(new LQSecondaryLabel(u"播放列表中还没有歌曲哦"_s, this)), list(new LQTableView(this)) {
+    : player_(std::move(shown)), title_(new LQLabel(u"播放列表"_s, this)), count_(new LQSecondaryLabel(this)),
+      empty_(new LQSecondaryLabel(u"播放列表中还没有歌曲哦"_s, this)), list_(new LQTableView(this)) {
     auto* const clearButton = new LQAccessoryButton(u"ic-trash"_s, this);
     clearButton->setAccessibleName(u"清空列表"_s);
     clearButton->setToolTip(clearButton->accessibleName());
-    connect(clearButton, &LQButton::clicked, this, [this] { player->clear(); });
-    clear = clearButton;
+    connect(clearButton, &LQButton::clicked, this, [this] { player_->clear(); });
+    clear_ = clearButton;
 
-    empty->setAlignment(Qt::AlignCenter);
-    list->setAccessibleName(title->text());
-    list->registerCell<SongCell>(u"song"_s);
-    list->setDataSource(
-        this, {.numberOfRowsInSection = [this](int) { return int(player->queue().songs().size()); },
+    empty_->setAlignment(Qt::AlignCenter);
+    list_->setAccessibleName(title_->text());
+    list_->registerCell<SongCell>(u"song"_s);
+    list_->setDataSource(
+        this, {.numberOfRowsInSection = [this](int) { return int(player_->queue().songs().size()); },
                .cellForRowAtIndexPath =
                    [this](const LQIndexPath& path) {
                        auto* const cell =
-                           static_cast<SongCell*>(list->dequeueReusableCellWithIdentifier(u"song"_s));
-                       const auto& queue = player->queue();
-                       cell->bind(InterimPlayer::summary(queue.songs()[path.row].toMap()),
-                                  path.row == queue.index());
+                           static_cast<SongCell*>(list_->dequeueReusableCellWithIdentifier(u"song"_s));
+                       const auto& queue = player_->queue();
+                       cell->bind(*queue.songs()[path.row], path.row == queue.index());
                        return cell;
                    }});
-    list->setDelegate(this, {.heightForRowAtIndexPath = [](const LQIndexPath&) { return double(rowHeight); },
-                             .didSelectRowAtIndexPath =
-                                 [this](const LQIndexPath& path) {
-                                     list->deselectRowAtIndexPath(path); // the mark is for what plays
-                                     player->playAt(path.row);
-                                 }});
+    list_->setDelegate(this, {.heightForRowAtIndexPath = [](const LQIndexPath&) { return double(rowHeight); },
+                              .didSelectRowAtIndexPath =
+                                  [this](const LQIndexPath& path) {
+                                      list_->deselectRowAtIndexPath(path); // the mark is for what plays
+                                      player_->playAt(path.row);
+                                  }});
     for (const QString& change : {LQPlaylistModifiedNotification, LQPlayItemChangedNotification})
         platform::NotificationCenter::defaultCenter().addObserver(this, change,
                                                                   [this](const auto&) { reload(); });
@@ -118,31 +116,31 @@ InterimPlayList::InterimPlayList(std::shared_ptr<InterimPlayer> shown)
 }
 
 void InterimPlayList::reload() {
-    const auto songs = player->queue().songs().size();
-    count->setText(u"共%1首歌"_s.arg(songs));
-    empty->setVisible(songs == 0);
-    clear->setEnabled(songs > 0);
-    list->reloadData();
+    const auto songs = player_->queue().songs().size();
+    count_->setText(u"共%1首歌"_s.arg(songs));
+    empty_->setVisible(songs == 0);
+    clear_->setEnabled(songs > 0);
+    list_->reloadData();
     if (songs > 0)
-        list->scrollRowToVisible(int(player->queue().index()));
+        list_->scrollRowToVisible(int(player_->queue().index()));
 }
 
 void InterimPlayList::viewDidChangeStyle() {
     LQPrimaryBackgroundView::viewDidChangeStyle();
     const auto style = LQStyle::currentStyle();
-    title->setFont(style->FSB16);
-    title->setTextColor(style->CB0);
-    list->setBackgroundColor(prefersBackgroundColor());
+    title_->setFont(style->FSB16);
+    title_->setTextColor(style->CB0);
+    list_->setBackgroundColor(prefersBackgroundColor());
 }
 
 void InterimPlayList::resizeEvent(QResizeEvent*) {
-    title->setGeometry(margin, 16, width() - 3 * margin - 24, 24);
-    count->setGeometry(margin, 44, width() - 2 * margin, 18);
-    clear->setGeometry(width() - margin - 24, 16, 24, 24);
-    list->setGeometry(1, headerHeight, width() - 1, height() - headerHeight);
-    empty->setGeometry(0, headerHeight, width(), (height() - headerHeight) * 4 / 5);
-    empty->raise();
-    list->scrollRowToVisible(int(player->queue().index()));
+    title_->setGeometry(margin, 16, width() - 3 * margin - 24, 24);
+    count_->setGeometry(margin, 44, width() - 2 * margin, 18);
+    clear_->setGeometry(width() - margin - 24, 16, 24, 24);
+    list_->setGeometry(1, headerHeight, width() - 1, height() - headerHeight);
+    empty_->setGeometry(0, headerHeight, width(), (height() - headerHeight) * 4 / 5);
+    empty_->raise();
+    list_->scrollRowToVisible(int(player_->queue().index()));
 }
 
 void InterimPlayList::paintEvent(QPaintEvent* event) {

@@ -21,10 +21,10 @@ protected:
 private:
     void reload();
 
-    const std::shared_ptr<InterimPlayer> player;
-    LQLabel* title;
-    LQLabel* count;
-    LQLabel* empty;
-    QWidget* clear;
-    LQTableView* list;
+    const std::shared_ptr<InterimPlayer> player_;
+    LQLabel* title_;
+    LQLabel* count_;
+    LQLabel* empty_;
+    QWidget* clear_;
+    LQTableView* list_;
 };

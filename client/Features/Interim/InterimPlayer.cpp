@@ -2,7 +2,9 @@
 
 #include "Gateway/LQHTTPManager.h"
 #include "InterimCommands.h"
-#include "Shell/LQApplicationRuntime.h"
+#include "Neighbours/LQApplicationRuntime.h"
+#include "Song/LQLocalSong.h"
+#include "Song/LQRemoteSong.h"
 #include "Widgets/HUD/LQToast.h"
 #include "platform/NotificationCenter.h"
 
@@ -16,9 +18,10 @@ namespace {
 const QString unplayable = u"这首歌暂时无法播放"_s;
 constexpr int playing = 2, paused = 3; // states of the engine
 
-QString addressOf(const QVariantMap& song) {
-    const QVariantList files = song.value(u"listenFiles"_s).toList();
-    return files.value(0).toMap().value(u"listenFile"_s).toString();
+QString addressOf(const std::shared_ptr<LQSong>& song) {
+    if (const auto remote = std::dynamic_pointer_cast<LQRemoteSong>(song))
+        return remote->listenFiles.value(0).listenFile;
+    return song ? song->listenUrlForQuality(LQQualityStandard) : QString();
 }
 
 } // namespace
@@ -29,8 +32,8 @@ struct InterimPlayer::Events : tonvale::KWMediaPlayerEventChangedProtocol {
     InterimPlayer& owner;
 };
 
-InterimPlayer::InterimPlayer() : m_events(std::make_shared<Events>(*this)) {
-    m_player.setPlayerDelegate(m_events);
+InterimPlayer::InterimPlayer() : events_(std::make_shared<Events>(*this)) {
+    player_.setPlayerDelegate(events_);
 }
 
 InterimPlayer::~InterimPlayer() = default;
@@ -42,49 +45,52 @@ void InterimPlayer::registerLQShell() {
 
 void InterimPlayer::announce(const QString& notification, const QString& key, const QVariant& value) const {
     platform::NotificationCenter::defaultCenter().post(notification, nullptr,
-                                                       {{u"playlist"_s, m_playlist}, {key, value}});
+                                                       {{u"playlist"_s, playlist_}, {key, value}});
 }
 
 QString InterimPlayer::modeText() const {
     static const QStringList texts{u"RepeatAll"_s, u"RepeatOne"_s, u"Random"_s};
-    return texts[m_queue.mode()];
+    return texts[queue_.mode()];
 }
 
 void InterimPlayer::fetch(const QStringList& songIds, Songs completion) {
     LQHTTPManager::manager().GET(
         u"wexo.nimbara.music.songservice.getsongs"_s, {{u"songIds"_s, songIds}},
         [completion = std::move(completion)](const QVariant& data) {
-            completion(data.toMap().value(u"songs"_s).toList());
+            LQSongs songs;
+            for (const QVariant& record : data.toMap().value(u"songs"_s).toList())
+                songs << std::make_shared<LQRemoteSong>(record.toMap());
+            completion(songs);
         },
         [](const LQError& error) { LQToast::show(error.message); });
 }
 
 void InterimPlayer::playWithSongIds(const QStringList& songIds, const QString& playlist) {
-    playWithSongIds(songIds, playlist, {}, 0);
+    playWithSongIds(songIds, playlist, 0, 0);
 }
 
-void InterimPlayer::playWithSongIds(const QStringList& songIds, const QString& playlist, const QString& first,
+void InterimPlayer::playWithSongIds(const QStringList& songIds, const QString& playlist, qint64 first,
                                     qsizetype index) {
-    fetch(songIds, [=, this, request = ++m_request](const QVariantList& songs) {
-        if (request != m_request)
+    fetch(songIds, [=, this, request = ++request_](const LQSongs& songs) {
+        if (request != request_)
             return;
         if (songs.isEmpty())
             return LQToast::show(unplayable);
-        m_queue.add(songs, InterimQueue::Instead);
-        m_playlist = playlist.isEmpty() ? u"mainlist"_s : playlist;
-        announce(LQPlaylistModifiedNotification, u"count"_s, m_queue.songs().size());
-        const qsizetype named = m_queue.indexOf(first);
+        queue_.add(songs, InterimQueue::Instead);
+        playlist_ = playlist.isEmpty() ? u"mainlist"_s : playlist;
+        announce(LQPlaylistModifiedNotification, u"count"_s, queue_.songs().size());
+        const qsizetype named = queue_.indexOf(first);
         playAt(named >= 0 ? named : std::clamp<qsizetype>(index, 0, songs.size() - 1));
     });
 }
 
 void InterimPlayer::addSongIds(const QStringList& songIds, InterimQueue::Place place) {
-    fetch(songIds, [=, this](const QVariantList& songs) {
+    fetch(songIds, [=, this](const LQSongs& songs) {
         if (songs.isEmpty())
             return LQToast::show(u"没有可以添加的歌曲"_s);
-        m_queue.add(songs, place);
+        queue_.add(songs, place);
         LQToast::show(u"已经添加%1首歌曲"_s.arg(songs.size()));
-        announce(LQPlaylistModifiedNotification, u"count"_s, m_queue.songs().size());
+        announce(LQPlaylistModifiedNotification, u"count"_s, queue_.songs().size());
         if (place == InterimQueue::Instead)
             playAt(0);
     });
@@ -93,99 +99,102 @@ void InterimPlayer::addSongIds(const QStringList& songIds, InterimQueue::Place p
 void InterimPlayer::playFiles(const QStringList& paths) {
     if (paths.isEmpty())
         return;
-    ++m_request;
-    QVariantList songs;
-    for (const QString& path : paths)
-        songs << QVariantMap{{u"songId"_s, path},
-                             {u"songName"_s, QFileInfo(path).completeBaseName()},
-                             {u"listenFiles"_s, QVariantList{QVariantMap{{u"listenFile"_s, path}}}}};
-    m_queue.add(songs, InterimQueue::Next);
-    announce(LQPlaylistModifiedNotification, u"count"_s, m_queue.songs().size());
-    playAt(m_queue.indexOf(paths[0]));
+    ++request_;
+    LQSongs songs;
+    for (const QString& path : paths) {
+        const auto song = std::make_shared<LQLocalSong>();
+        song->songId = song->audioId = -1 - qint64(qHash(path) >> 1); // no song of the service
+        song->songName = QFileInfo(path).completeBaseName();
+        song->path = path;
+        songs << song;
+    }
+    queue_.add(songs, InterimQueue::Next);
+    announce(LQPlaylistModifiedNotification, u"count"_s, queue_.songs().size());
+    playAt(queue_.indexOf(songs[0]->songId));
 }
 
 void InterimPlayer::playAt(qsizetype index) {
-    if (index < 0 || index >= m_queue.songs().size())
+    if (index < 0 || index >= queue_.songs().size())
         return;
-    m_unplayable = 0;
-    m_queue.moveTo(index);
+    unplayable_ = 0;
+    queue_.moveTo(index);
     open();
 }
 
 void InterimPlayer::open() {
-    const QString address = addressOf(m_queue.current());
+    const QString address = addressOf(queue_.current());
     if (address.isNull())
         return;
-    m_player.playWithUrl(address.toStdString(), 1);
-    announce(LQPlayItemChangedNotification, u"currentSong"_s, currentSong());
+    player_.playWithUrl(address.toStdString(), 1);
+    announce(LQPlayItemChangedNotification, u"currentSong"_s, summary(currentSong()));
 }
 
 void InterimPlayer::clear() {
-    ++m_request;
-    m_player.stop();
-    m_queue.clear();
-    announce(LQPlaylistModifiedNotification, u"count"_s, m_queue.songs().size());
-    announce(LQPlayItemChangedNotification, u"currentSong"_s, currentSong());
+    ++request_;
+    player_.stop();
+    queue_.clear();
+    announce(LQPlaylistModifiedNotification, u"count"_s, queue_.songs().size());
+    announce(LQPlayItemChangedNotification, u"currentSong"_s, summary(currentSong()));
 }
 
 void InterimPlayer::playNext() {
-    m_queue.move(1);
+    queue_.move(1);
     open();
 }
 
 void InterimPlayer::playPrevious() {
-    m_queue.move(-1);
+    queue_.move(-1);
     open();
 }
 
 void InterimPlayer::setMode(InterimQueue::Mode mode) {
-    m_queue.setMode(mode);
+    queue_.setMode(mode);
     announce(LQPlayModeChangedEventNotification, u"mode"_s, modeText());
 }
 
 void InterimPlayer::play() {
-    if (m_player.getPlayStatus() == paused)
-        m_player.resume(0);
-    else if (m_player.getPlayStatus() != playing)
+    if (player_.getPlayStatus() == paused)
+        player_.resume(0);
+    else if (player_.getPlayStatus() != playing)
         open();
 }
 
 void InterimPlayer::pause() {
-    m_player.pause(0);
+    player_.pause(0);
 }
 
 void InterimPlayer::seek(double ratio) {
-    const tonvale::MediaTime whole = m_player.duration();
+    const tonvale::MediaTime whole = player_.duration();
     if (whole.value > 0)
-        m_player.setPosition({qint64(double(whole.value) * std::clamp(ratio, 0.0, 1.0)), whole.timescale});
+        player_.setPosition({qint64(double(whole.value) * std::clamp(ratio, 0.0, 1.0)), whole.timescale});
 }
 
 void InterimPlayer::setVolume(double volume) {
-    m_volume = std::clamp(volume, 0.0, 1.0);
-    m_player.setVolume(float(m_volume));
+    volume_ = std::clamp(volume, 0.0, 1.0);
+    player_.setVolume(float(volume_));
     platform::NotificationCenter::defaultCenter().post(LQPlayerVolumeChangedNotification);
 }
 
 PlayerNeighbour::State InterimPlayer::playState() const {
-    const int state = m_player.getPlayStatus();
+    const int state = player_.getPlayStatus();
     return state == playing ? Playing : state == paused ? Paused : Stopped;
 }
 
-QVariantMap InterimPlayer::summary(const QVariantMap& song) {
-    if (song.isEmpty())
+QVariantMap InterimPlayer::summary(const std::shared_ptr<LQSong>& song) {
+    if (!song)
         return {};
-    return {{u"audioId"_s, song.value(u"songId"_s)},     {u"songId"_s, song.value(u"songId"_s)},
-            {u"songName"_s, song.value(u"songName"_s)},  {u"albumLogo"_s, song.value(u"albumLogo"_s)},
-            {u"artistName"_s, song.value(u"singers"_s)}, {u"duration"_s, song.value(u"length"_s)}};
+    return {{u"audioId"_s, song->songId},     {u"songId"_s, song->songId},
+            {u"songName"_s, song->songName},  {u"albumLogo"_s, song->albumLogo},
+            {u"artistName"_s, song->singers}, {u"duration"_s, song->length}};
 }
 
 double InterimPlayer::position() const {
-    const tonvale::MediaTime time = m_player.getPosition();
+    const tonvale::MediaTime time = player_.getPosition();
     return double(time.value) / time.timescale;
 }
 
 double InterimPlayer::duration() const {
-    const tonvale::MediaTime time = m_player.duration();
+    const tonvale::MediaTime time = player_.duration();
     return double(time.value) / time.timescale;
 }
 
@@ -193,19 +202,19 @@ void InterimPlayer::handle(const tonvale::KWMsgObject& event) {
     switch (event.iMsg) {
     case message::prepared:
         LQApplicationRuntime::sharedInstance().playerDidStartPlay();
-        m_unplayable = 0;
-        m_player.start();
+        unplayable_ = 0;
+        player_.start();
         break;
     case message::completed:
-        m_player.stop();
-        m_queue.move(m_queue.mode() == InterimQueue::RepeatOne ? 0 : 1);
+        player_.stop();
+        queue_.move(queue_.mode() == InterimQueue::RepeatOne ? 0 : 1);
         open();
         break;
     case message::error:
         LQToast::show(unplayable);
         // One damaged file doesn't hold up a folder. Of the service's songs all
         // would fail, one after the other, when it is away.
-        if (QDir::isAbsolutePath(addressOf(m_queue.current())) && ++m_unplayable < m_queue.songs().size())
+        if (QDir::isAbsolutePath(addressOf(queue_.current())) && ++unplayable_ < queue_.songs().size())
             playNext();
         break;
     case message::playing:

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "InterimQueue.h"
-#include "Shell/Neighbours.h"
+#include "Neighbours/Neighbours.h"
 
 #include "tonvale/KWMediaPlayerProxy.h"
 
@@ -21,8 +21,7 @@ public:
     void registerLQShell() override;
     void playWithSongIds(const QStringList& songIds, const QString& playlist) override;
     // With the song of that identifier first; else with the one at `index`.
-    void playWithSongIds(const QStringList& songIds, const QString& playlist, const QString& first,
-                         qsizetype index);
+    void playWithSongIds(const QStringList& songIds, const QString& playlist, qint64 first, qsizetype index);
     void addSongIds(const QStringList& songIds, InterimQueue::Place place);
     // Right after the song that plays now, which they end.
     void playFiles(const QStringList& paths);
@@ -34,14 +33,14 @@ public:
     void playPrevious() override;
     void seek(double ratio) override;
     State playState() const override;
-    QVariantMap currentSong() const override { return summary(m_queue.current()); }
+    std::shared_ptr<LQSong> currentSong() const override { return queue_.current(); }
     double position() const override;
     double duration() const override;
-    double volume() const override { return m_volume; }
+    double volume() const override { return volume_; }
     void setVolume(double volume) override;
 
-    const InterimQueue& queue() const { return m_queue; }
-    QString playlist() const { return m_playlist; }
+    const InterimQueue& queue() const { return queue_; }
+    QString playlist() const { return playlist_; }
     void setMode(InterimQueue::Mode mode);
     // As pages name them: "RepeatAll", "RepeatOne" or "Random"; "play" or "pause".
     QString modeText() const;
@@ -49,22 +48,22 @@ public:
         return playState() == Playing ? QStringLiteral("play") : QStringLiteral("pause");
     }
     // A song of the queue as pages get it; empty for none.
-    static QVariantMap summary(const QVariantMap& song);
+    static QVariantMap summary(const std::shared_ptr<LQSong>& song);
 
 private:
     struct Events;
 
-    using Songs = std::function<void(const QVariantList& songs)>;
+    using Songs = std::function<void(const LQSongs& songs)>;
     void fetch(const QStringList& songIds, Songs completion);
     void open();
     void announce(const QString& notification, const QString& key, const QVariant& value) const;
     void handle(const tonvale::KWMsgObject& event);
 
-    InterimQueue m_queue;
-    QString m_playlist = QStringLiteral("mainlist");
-    int m_request = 0;          // only the latest choice of songs counts
-    qsizetype m_unplayable = 0; // files in a row
-    double m_volume = 1;
-    std::shared_ptr<Events> m_events;
-    tonvale::KWMediaPlayerProxy m_player;
+    InterimQueue queue_;
+    QString playlist_ = QStringLiteral("mainlist");
+    int request_ = 0;          // only the latest choice of songs counts
+    qsizetype unplayable_ = 0; // files in a row
+    double volume_ = 1;
+    std::shared_ptr<Events> events_;
+    tonvale::KWMediaPlayerProxy player_;
 };

@@ -6,58 +6,57 @@
 
 namespace {
 
-QVariant songId(const QVariant& song) {
-    return song.toMap().value(QStringLiteral("songId"));
+qint64 songId(const std::shared_ptr<LQSong>& song) {
+    return song->songId;
 }
 
 } // namespace
 
-qsizetype InterimQueue::indexOf(const QVariant& id) const {
-    const auto found = std::ranges::find(m_songs, id.toString(),
-                                         [](const QVariant& song) { return songId(song).toString(); });
-    return found == m_songs.end() ? -1 : found - m_songs.begin();
+qsizetype InterimQueue::indexOf(qint64 id) const {
+    const auto found = std::ranges::find(songs_, id, songId);
+    return found == songs_.end() ? -1 : found - songs_.begin();
 }
 
-void InterimQueue::add(const QVariantList& songs, Place place) {
-    if (place == Instead || m_songs.isEmpty()) {
-        m_songs = songs;
-        m_index = songs.isEmpty() ? -1 : 0;
+void InterimQueue::add(const LQSongs& songs, Place place) {
+    if (place == Instead || songs_.isEmpty()) {
+        songs_ = songs;
+        index_ = songs.isEmpty() ? -1 : 0;
         return arrange();
     }
-    const QVariant current = songId(m_songs[m_index]);
-    QVariantList added = songs;
-    added.removeIf([&](const QVariant& song) { return songId(song) == current; });
-    m_songs.removeIf(
-        [&](const QVariant& song) { return std::ranges::find(added, songId(song), songId) != added.end(); });
-    m_index = indexOf(current);
-    const qsizetype at = place == Next ? m_index + 1 : m_songs.size();
-    m_songs = m_songs.first(at) + added + m_songs.sliced(at);
+    const qint64 current = songId(songs_[index_]);
+    LQSongs added = songs;
+    added.removeIf([&](const auto& song) { return songId(song) == current; });
+    songs_.removeIf(
+        [&](const auto& song) { return std::ranges::find(added, songId(song), songId) != added.end(); });
+    index_ = indexOf(current);
+    const qsizetype at = place == Next ? index_ + 1 : songs_.size();
+    songs_ = songs_.first(at) + added + songs_.sliced(at);
     arrange(place == Next ? added.size() : 0);
 }
 
 void InterimQueue::moveTo(qsizetype index) {
-    if (index >= 0 && index < m_songs.size())
-        m_index = index;
+    if (index >= 0 && index < songs_.size())
+        index_ = index;
 }
 
 void InterimQueue::move(qsizetype steps) {
-    const qsizetype count = m_order.size();
+    const qsizetype count = order_.size();
     if (count > 0)
-        m_index = m_order[(m_order.indexOf(m_index) + steps % count + count) % count];
+        index_ = order_[(order_.indexOf(index_) + steps % count + count) % count];
 }
 
 void InterimQueue::setMode(Mode mode) {
-    m_mode = mode;
+    mode_ = mode;
     arrange();
 }
 
 // Songs that were put next stay next, however the rest is mixed.
 void InterimQueue::arrange(qsizetype upNext) {
-    m_order.resize(m_songs.size());
-    if (m_order.isEmpty())
+    order_.resize(songs_.size());
+    if (order_.isEmpty())
         return;
-    std::iota(m_order.begin(), m_order.end(), 0);
-    std::rotate(m_order.begin(), m_order.begin() + m_index, m_order.end());
-    if (m_mode == Random)
-        std::shuffle(m_order.begin() + 1 + upNext, m_order.end(), *QRandomGenerator::global());
+    std::iota(order_.begin(), order_.end(), 0);
+    std::rotate(order_.begin(), order_.begin() + index_, order_.end());
+    if (mode_ == Random)
+        std::shuffle(order_.begin() + 1 + upNext, order_.end(), *QRandomGenerator::global());
 }

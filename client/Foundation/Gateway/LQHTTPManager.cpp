@@ -11,6 +11,8 @@
 #include <QJsonObject>
 #include <QLocale>
 
+using namespace Qt::StringLiterals;
+
 LQHTTPManager& LQHTTPManager::manager() {
     static LQHTTPManager manager;
     return manager;
@@ -30,21 +32,21 @@ void LQHTTPManager::setEnvironmentType(quint64 type) {
 }
 
 void LQHTTPManager::GET(const QString& api, const QVariantMap& parameters, Success success, Failure failure) {
-    GET(api, QStringLiteral("1.0"), parameters, std::move(success), std::move(failure));
+    GET(api, u"1.0"_s, parameters, std::move(success), std::move(failure));
 }
 
 void LQHTTPManager::GET(const QString& api, const QString& version, const QVariantMap& parameters,
                         Success success, Failure failure) {
-    const QJsonObject content{{QStringLiteral("model"), QJsonObject::fromVariantMap(parameters)},
-                              {QStringLiteral("header"), QJsonObject::fromVariantMap(header(parameters))}};
+    const QJsonObject content{{u"model"_s, QJsonObject::fromVariantMap(parameters)},
+                              {u"header"_s, QJsonObject::fromVariantMap(header(parameters))}};
     auto request = std::make_shared<WexoExtRequest>(api, version);
-    request->queryParameters = {{QStringLiteral("type"), QStringLiteral("originaljson")}};
-    request->parameters = {{QStringLiteral("requestStr"),
-                            QString::fromUtf8(QJsonDocument(content).toJson(QJsonDocument::Compact))}};
+    request->queryParameters = {{u"type"_s, u"originaljson"_s}};
+    request->parameters = {
+        {u"requestStr"_s, QString::fromUtf8(QJsonDocument(content).toJson(QJsonDocument::Compact))}};
     if (success) {
         request->succeeded = [success = std::move(success)](const WexoExtResponse& response) {
-            const QVariantMap outer = response.json.value(QStringLiteral("data")).toMap();
-            success(outer.value(QStringLiteral("data")));
+            const QVariantMap outer = response.json.value(u"data"_s).toMap();
+            success(outer.value(u"data"_s));
         };
     }
     if (failure) {
@@ -59,28 +61,27 @@ void LQHTTPManager::GET(const QString& api, const QString& version, const QVaria
 QVariantMap LQHTTPManager::header(const QVariantMap& parameters) const {
     const LQEnvironment& environment = LQEnvironment::environment();
     QVariantMap header{
-        {QStringLiteral("appVersion"),
-         parameters.value(QStringLiteral("_appVersion"), QStringLiteral("5000000"))},
-        {QStringLiteral("macAppVersion"), environment.appVersion()},
-        {QStringLiteral("language"), QLocale().uiLanguages().value(0)},
-        {QStringLiteral("platformId"), QStringLiteral("macApp")},
-        {QStringLiteral("osVersion"), environment.systemVersion()},
-        {QStringLiteral("deviceId"), environment.zkdid()},
-        {QStringLiteral("ch"), environment.channelID()},
-        {QStringLiteral("x-chtag"), environment.chtag()},
-        {QStringLiteral("zkdid"), environment.zkdid()},
+        {u"appVersion"_s, parameters.value(u"_appVersion"_s, u"5000000"_s)},
+        {u"macAppVersion"_s, environment.appVersion()},
+        {u"language"_s, QLocale().uiLanguages().value(0)},
+        {u"platformId"_s, u"macApp"_s},
+        {u"osVersion"_s, environment.systemVersion()},
+        {u"deviceId"_s, environment.zkdid()},
+        {u"ch"_s, environment.channelID()},
+        {u"x-chtag"_s, environment.chtag()},
+        {u"zkdid"_s, environment.zkdid()},
     };
-    if (!m_authToken.isEmpty())
-        header.insert(QStringLiteral("accessToken"), m_authToken);
+    if (!authToken_.isEmpty())
+        header.insert(u"accessToken"_s, authToken_);
     return header;
 }
 
 void LQHTTPManager::addErrorHandler(ErrorHandler handler) {
-    m_errorHandlers.append(std::move(handler));
+    errorHandlers_.append(std::move(handler));
 }
 
 LQError LQHTTPManager::resolveError(LQError error) const {
-    for (const ErrorHandler& handler : m_errorHandlers)
+    for (const ErrorHandler& handler : errorHandlers_)
         error = handler(error);
     return error;
 }

@@ -23,8 +23,8 @@ public:
              Failure failure = {});
 
     // The signed-in user's token, which goes into every call. Empty: nobody is signed in.
-    QString authToken() const { return m_authToken; }
-    void setAuthToken(const QString& token) { m_authToken = token; }
+    QString authToken() const { return authToken_; }
+    void setAuthToken(const QString& token) { authToken_ = token; }
 
     // 0: daily test, 1: pre-release, anything else: online.
     void setEnvironmentType(quint64 type);
@@ -41,6 +41,6 @@ private:
     LQHTTPManager();
     QVariantMap header(const QVariantMap& parameters) const;
 
-    QString m_authToken;
-    QList<ErrorHandler> m_errorHandlers;
+    QString authToken_;
+    QList<ErrorHandler> errorHandlers_;
 };

@@ -3,18 +3,19 @@
 #include "platform/NotificationCenter.h"
 #include "platform/Reachability.h"
 
+using namespace Qt::StringLiterals;
+
 LQReachabilityManager& LQReachabilityManager::sharedIntance() {
     static LQReachabilityManager manager;
     return manager;
 }
 
-LQReachabilityManager::LQReachabilityManager() : m_preStatus(networkStatus()) {
+LQReachabilityManager::LQReachabilityManager() : preStatus_(networkStatus()) {
     platform::Reachability& reachability = platform::Reachability::instance();
     QObject::connect(&reachability, &platform::Reachability::changed, &reachability, [this] {
-        const Status before = std::exchange(m_preStatus, networkStatus());
-        platform::NotificationCenter::defaultCenter().post(
-            QStringLiteral("LQNetworkStatusChangedNotification"), nullptr,
-            {{QStringLiteral("preStatus"), quint64(before)}});
+        const Status before = std::exchange(preStatus_, networkStatus());
+        platform::NotificationCenter::defaultCenter().post(LQNetworkStatusChangedNotification, nullptr,
+                                                           {{u"preStatus"_s, quint64(before)}});
     });
 }
 

@@ -1,9 +1,12 @@
 #pragma once
 
-#include <QtGlobal>
+#include <QString>
 
-// Whether songs can be streamed now. Posts "LQNetworkStatusChangedNotification"
-// on every change, with the status before it under "preStatus". Main thread only.
+// On every change, with the status before it under "preStatus".
+inline const QString LQNetworkStatusChangedNotification =
+    QStringLiteral("LQNetworkStatusChangedNotification");
+
+// Whether songs can be streamed now. Main thread only.
 class LQReachabilityManager {
 public:
     enum Status : quint64 { NotReachable = 0, Cellular = 1, WiFi = 2 }; // WiFi: cable too
@@ -15,5 +18,5 @@ public:
 
 private:
     LQReachabilityManager();
-    Status m_preStatus;
+    Status preStatus_;
 };

@@ -11,13 +11,15 @@
 #include <QSysInfo>
 #include <QTimer>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 // Set once this machine has been given an identifier.
-const QString knownDeviceKey = QStringLiteral("is newiphone");
+const QString knownDeviceKey = u"is newiphone"_s;
 
 QString outerData(const WexoExtResponse& response, const QString& name) {
-    return response.json.value(QStringLiteral("data")).toMap().value(name).toString();
+    return response.json.value(u"data"_s).toMap().value(name).toString();
 }
 
 } // namespace
@@ -26,69 +28,67 @@ VNSDKConfigurationHelper::VNSDKConfigurationHelper(WexoService& service, VNSDKCo
                                                    VNSDKPersistentStorage& storage,
                                                    platform::UserDefaults& defaults,
                                                    std::chrono::milliseconds retryStep)
-    : m_service(service), m_configuration(configuration), m_storage(storage), m_defaults(defaults),
-      m_retryStep(retryStep) {}
+    : service_(service), configuration_(configuration), storage_(storage), defaults_(defaults),
+      retryStep_(retryStep) {}
 
 void VNSDKConfigurationHelper::ajustTime() {
-    const auto request =
-        std::make_shared<WexoExtRequest>(QStringLiteral("wexo.common.getTimestamp"), QStringLiteral("*"));
+    const auto request = std::make_shared<WexoExtRequest>(u"wexo.common.getTimestamp"_s, u"*"_s);
     request->succeeded = [self = QPointer(this)](const WexoExtResponse& response) {
-        const double gatewayTime = outerData(response, QStringLiteral("t")).toDouble() / 1000;
+        const double gatewayTime = outerData(response, u"t"_s).toDouble() / 1000;
         if (!self || gatewayTime <= 0)
             return;
         const double offset = gatewayTime - double(QDateTime::currentMSecsSinceEpoch()) / 1000;
-        self->m_configuration.setTimestampOffset(offset);
-        self->m_storage.setValue(VNSDKPersistentStorage::timestampOffsetKey, offset);
-        self->m_storage.flush();
+        self->configuration_.setTimestampOffset(offset);
+        self->storage_.setValue(VNSDKPersistentStorage::timestampOffsetKey, offset);
+        self->storage_.flush();
         emit self->timeAdjusted();
     };
-    m_service.send(request);
+    service_.send(request);
 }
 
 void VNSDKConfigurationHelper::initDeviceInfo() {
-    if (!m_configuration.deviceID().isEmpty())
+    if (!configuration_.deviceID().isEmpty())
         return;
-    const auto request =
-        std::make_shared<WexoExtRequest>(QStringLiteral("wexo.sys.newDeviceId"), QStringLiteral("4.0"));
+    const auto request = std::make_shared<WexoExtRequest>(u"wexo.sys.newDeviceId"_s, u"4.0"_s);
     request->parameters = deviceDescription();
     const auto settle = [self = QPointer(this)](const WexoExtResponse& response) {
         if (!self)
             return;
-        const QString device = outerData(response, QStringLiteral("device_id"));
+        const QString device = outerData(response, u"device_id"_s);
         if (!response.isSucceed() || device.isEmpty()) {
-            LQLog(QStringLiteral("Gateway"), QStringLiteral("从服务器获取deviceID失败 error:") +
-                                                 VNSDKErrorResponse::from(response).description());
-            self->m_retryDelay += self->m_retryStep;
-            QTimer::singleShot(self->m_retryDelay, self, &VNSDKConfigurationHelper::initDeviceInfo);
+            LQLog(u"Gateway"_s,
+                  u"从服务器获取deviceID失败 error:"_s + VNSDKErrorResponse::from(response).description());
+            self->retryDelay_ += self->retryStep_;
+            QTimer::singleShot(self->retryDelay_, self, &VNSDKConfigurationHelper::initDeviceInfo);
             return;
         }
-        self->m_retryDelay = {};
-        self->m_configuration.setDeviceID(device);
-        self->m_defaults.setValue(knownDeviceKey, QStringLiteral("is not fist"));
-        platform::NotificationCenter::defaultCenter().post(QStringLiteral("kVNSDKNetworkSDKDeviceIDChange"));
+        self->retryDelay_ = {};
+        self->configuration_.setDeviceID(device);
+        self->defaults_.setValue(knownDeviceKey, u"is not fist"_s);
+        platform::NotificationCenter::defaultCenter().post(u"kVNSDKNetworkSDKDeviceIDChange"_s);
     };
     request->succeeded = settle;
     request->failed = settle;
-    m_service.send(request);
+    service_.send(request);
 }
 
 QVariantMap VNSDKConfigurationHelper::deviceDescription() const {
-    const QString zkdid = m_configuration.zkdid();
-    const QString previous = m_configuration.previousDeviceID();
+    const QString zkdid = configuration_.zkdid();
+    const QString previous = configuration_.previousDeviceID();
     QVariantMap description{
-        {QStringLiteral("device_global_id"), zkdid},
-        {QStringLiteral("c0"), QStringLiteral("apple")},
-        {QStringLiteral("c1"), QSysInfo::currentCpuArchitecture()},
-        {QStringLiteral("c2"), zkdid},
-        {QStringLiteral("c3"), QStringLiteral("0987654321")},
-        {QStringLiteral("c4"), zkdid},
-        {QStringLiteral("c5"), QStringLiteral("CPUID")},
-        {QStringLiteral("c6"), QStringLiteral("SDCARDID")},
-        {QStringLiteral("new_id_rule"), QStringLiteral("true")},
+        {u"device_global_id"_s, zkdid},
+        {u"c0"_s, u"apple"_s},
+        {u"c1"_s, QSysInfo::currentCpuArchitecture()},
+        {u"c2"_s, zkdid},
+        {u"c3"_s, u"0987654321"_s},
+        {u"c4"_s, zkdid},
+        {u"c5"_s, u"CPUID"_s},
+        {u"c6"_s, u"SDCARDID"_s},
+        {u"new_id_rule"_s, u"true"_s},
     };
     if (!previous.isEmpty())
-        description.insert(QStringLiteral("old_device_id"), previous);
-    else if (!m_defaults.contains(knownDeviceKey))
-        description.insert(QStringLiteral("new_device"), QStringLiteral("true"));
+        description.insert(u"old_device_id"_s, previous);
+    else if (!defaults_.contains(knownDeviceKey))
+        description.insert(u"new_device"_s, u"true"_s);
     return description;
 }

@@ -32,10 +32,10 @@ signals:
 private:
     QVariantMap deviceDescription() const;
 
-    WexoService& m_service;
-    VNSDKConfiguration& m_configuration;
-    VNSDKPersistentStorage& m_storage;
-    platform::UserDefaults& m_defaults;
-    const std::chrono::milliseconds m_retryStep;
-    std::chrono::milliseconds m_retryDelay{0};
+    WexoService& service_;
+    VNSDKConfiguration& configuration_;
+    VNSDKPersistentStorage& storage_;
+    platform::UserDefaults& defaults_;
+    const std::chrono::milliseconds retryStep_;
+    std::chrono::milliseconds retryDelay_{0};
 };

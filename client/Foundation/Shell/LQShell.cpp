@@ -48,8 +48,8 @@ void LQShell::run(const QString& url, QVariantMap param, const QString& accessPo
     param[u"_accessPoint"_s] = accessPoint;
     param[u"_originalAlias"_s] = url;
     param[u"_alias"_s] = command->alias;
-    if (m_recordsExecLog)
-        m_execLog << command->alias;
+    if (recordsExecLog_)
+        execLog_ << command->alias;
     LQPipelineValve::sharedInstance().invoke(command->alias, param);
 }
 

@@ -30,19 +30,20 @@ public:
 
     void configPipeline(std::unique_ptr<LQPipelineConfiguration> configuration);
 
-    void setEnableRecordExecuteLog(bool enable) { m_recordsExecLog = enable; }
-    bool enableRecordExecuteLog() const { return m_recordsExecLog; }
-    QStringList exportExecuteLog() const { return m_execLog; } // aliases, oldest first
+    void setEnableRecordExecuteLog(bool enable) { recordsExecLog_ = enable; }
+    bool enableRecordExecuteLog() const { return recordsExecLog_; }
+    QStringList exportExecuteLog() const { return execLog_; } // aliases, oldest first
 
     // The router's log lines are silent until then.
     void turnOnDebugLog();
     // For a command's provider under development: logs which function calls this.
-    static void printInvokeEntryPoint(std::source_location caller = std::source_location::current());
+    static void printInvokeEntryPoint(
+        std::source_location caller = std::source_location::current());
 
 private:
     LQShell();
     void run(const QString& url, QVariantMap param, const QString& accessPoint);
 
-    bool m_recordsExecLog = false;
-    QStringList m_execLog;
+    bool recordsExecLog_ = false;
+    QStringList execLog_;
 };

@@ -5,20 +5,22 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
-EventFile::EventFile(const QString& path, qint64 limit) : m_path(path), m_limit(limit) {}
+using namespace Qt::StringLiterals;
+
+EventFile::EventFile(const QString& path, qint64 limit) : path_(path), limit_(limit) {}
 
 void EventFile::take(const QVariantMap& event) {
-    m_queue.async([this, event] { write(event); });
+    queue_.async([this, event] { write(event); });
 }
 
 void EventFile::write(const QVariantMap& event) const {
-    if (QFileInfo(m_path).size() >= m_limit) {
-        const QString older = m_path + QStringLiteral(".1");
+    if (QFileInfo(path_).size() >= limit_) {
+        const QString older = path_ + u".1"_s;
         QFile::remove(older);
-        QFile::rename(m_path, older);
+        QFile::rename(path_, older);
     }
-    QDir().mkpath(QFileInfo(m_path).path());
-    QFile file(m_path);
+    QDir().mkpath(QFileInfo(path_).path());
+    QFile file(path_);
     if (!file.open(QIODevice::Append, QFile::ReadOwner | QFile::WriteOwner))
         return;
     file.write(QJsonDocument(QJsonObject::fromVariantMap(event)).toJson(QJsonDocument::Compact) + '\n');

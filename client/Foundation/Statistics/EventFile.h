@@ -13,7 +13,7 @@ public:
 private:
     void write(const QVariantMap& event) const;
 
-    const QString m_path;
-    const qint64 m_limit;
-    platform::SerialQueue m_queue{QStringLiteral("statistics")};
+    const QString path_;
+    const qint64 limit_;
+    platform::SerialQueue queue_{QStringLiteral("statistics")};
 };

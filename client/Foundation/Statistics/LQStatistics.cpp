@@ -10,6 +10,8 @@
 #include <QAbstractButton>
 #include <QCoreApplication>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 struct State {
@@ -30,14 +32,13 @@ QString pageOrCurrent(const QString& page) {
 
 void LQStatistics::setup() {
     using platform::ApplicationLifecycle;
-    ZKAnalytics::getInstance().setSink(std::make_shared<EventFile>(
-        platform::paths::clientApplicationSupport() + QStringLiteral("/statistics.jsonl")));
+    ZKAnalytics::getInstance().setSink(
+        std::make_shared<EventFile>(platform::paths::clientApplicationSupport() + u"/statistics.jsonl"_s));
     ApplicationLifecycle& application = ApplicationLifecycle::instance();
     QObject::connect(&application, &ApplicationLifecycle::didBecomeActive, &application, [] {
-        ZKAnalytics::getInstance().sendControlHit(QStringLiteral("Page_Jxhomerecommend"),
-                                                  QStringLiteral("App-active"), {});
+        ZKAnalytics::getInstance().sendControlHit(u"Page_Jxhomerecommend"_s, u"App-active"_s, {});
     });
-    commitEvent(QStringLiteral("AppLaunch"));
+    commitEvent(u"AppLaunch"_s);
 }
 
 void LQStatistics::commitEvent(const QString& event, const QVariantMap& params) {
@@ -48,13 +49,12 @@ void LQStatistics::sendClickEvent(const QString& control, const QString& page, c
     if (control.isEmpty())
         return;
     const QString name = QString(control).replace(u'.', u'_');
-    ZKAnalytics::getInstance().sendControlHit(QStringLiteral("Page_Jx") + pageOrCurrent(page),
-                                              QStringLiteral("Button-") + name, params);
+    ZKAnalytics::getInstance().sendControlHit(u"Page_Jx"_s + pageOrCurrent(page), u"Button-"_s + name,
+                                              params);
 }
 
 void LQStatistics::markNextPageShowFromControl(const QString& control, const QString& page) {
-    state().nextPageParams = {
-        {QStringLiteral("trk-url"), u"k5gdl.%1.%2"_qs.arg(pageOrCurrent(page), control)}};
+    state().nextPageParams = {{u"trk-url"_s, u"k5gdl.%1.%2"_qs.arg(pageOrCurrent(page), control)}};
     platform::runOnMainThreadAfter(std::chrono::milliseconds(500), qApp, [] { takeNextPageParams(); });
 }
 

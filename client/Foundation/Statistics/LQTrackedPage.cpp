@@ -6,6 +6,8 @@
 #include <QEvent>
 #include <QWidget>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 LQTrackedPage* lastAppeared = nullptr;
@@ -13,28 +15,28 @@ LQTrackedPage* lastAppeared = nullptr;
 // Spontaneous events come from the desktop: a minimised page is still open.
 class Watcher : public QObject {
 public:
-    explicit Watcher(LQTrackedPage& page) : m_page(page) {}
+    explicit Watcher(LQTrackedPage& page) : page_(page) {}
 
     bool eventFilter(QObject*, QEvent* event) override {
         if (event->type() == QEvent::Show && !event->spontaneous())
-            m_page.trk_trackPageAppear();
+            page_.trk_trackPageAppear();
         else if (event->type() == QEvent::Hide && !event->spontaneous())
-            m_page.trk_trackPageDisappear();
+            page_.trk_trackPageDisappear();
         return false;
     }
 
 private:
-    LQTrackedPage& m_page;
+    LQTrackedPage& page_;
 };
 
 QString trackedName(const LQTrackedPage& page) {
-    return QStringLiteral("Page_Jx") + page.trk_pageName();
+    return u"Page_Jx"_s + page.trk_pageName();
 }
 
 } // namespace
 
-LQTrackedPage::LQTrackedPage(QWidget* widget) : m_watcher(std::make_unique<Watcher>(*this)) {
-    widget->installEventFilter(m_watcher.get());
+LQTrackedPage::LQTrackedPage(QWidget* widget) : watcher_(std::make_unique<Watcher>(*this)) {
+    widget->installEventFilter(watcher_.get());
 }
 
 LQTrackedPage::~LQTrackedPage() {
@@ -50,13 +52,13 @@ void LQTrackedPage::trk_trackPageAppear() {
     LQStatistics::setCurrentPageName(name);
     QVariantMap properties = trk_pageParams();
     properties.insert(LQStatistics::takeNextPageParams());
-    properties.insert(QStringLiteral("trk_cnt"), u"k5gdl.%1.0.0"_qs.arg(name));
+    properties.insert(u"trk_cnt"_s, u"k5gdl.%1.0.0"_qs.arg(name));
 
     LQTrackedPage* last = lastAppeared;
     if (last && last != this && trk_needsManuallyTrackAppearanceForLastPage()) {
         last->reportLeft();
-        m_beneath = last;
-        last->m_above = this;
+        beneath_ = last;
+        last->above_ = this;
     }
     lastAppeared = this;
     ZKAnalytics::getInstance().pageAppear(trackedName(*this), properties);
@@ -65,13 +67,13 @@ void LQTrackedPage::trk_trackPageAppear() {
 void LQTrackedPage::trk_trackPageDisappear() {
     if (trk_pageName().isNull())
         return;
-    if (LQTrackedPage* above = m_above) { // both go, and this one was reported when the other came
+    if (LQTrackedPage* above = above_) { // both go, and this one was reported when the other came
         parted();
         above->reportLeft();
         return;
     }
     const bool overlay = trk_needsManuallyTrackAppearanceForLastPage();
-    LQTrackedPage* beneath = m_beneath;
+    LQTrackedPage* beneath = beneath_;
     if (overlay && !beneath)
         return;
     parted();
@@ -86,9 +88,9 @@ void LQTrackedPage::reportLeft() {
 }
 
 void LQTrackedPage::parted() {
-    if (m_beneath)
-        m_beneath->m_above = nullptr;
-    if (m_above)
-        m_above->m_beneath = nullptr;
-    m_beneath = m_above = nullptr;
+    if (beneath_)
+        beneath_->above_ = nullptr;
+    if (above_)
+        above_->beneath_ = nullptr;
+    beneath_ = above_ = nullptr;
 }

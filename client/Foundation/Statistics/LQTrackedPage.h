@@ -33,7 +33,7 @@ private:
     void reportLeft();
     void parted();
 
-    std::unique_ptr<QObject> m_watcher;
-    LQTrackedPage* m_beneath = nullptr;
-    LQTrackedPage* m_above = nullptr;
+    std::unique_ptr<QObject> watcher_;
+    LQTrackedPage* beneath_ = nullptr;
+    LQTrackedPage* above_ = nullptr;
 };

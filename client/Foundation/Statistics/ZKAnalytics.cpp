@@ -6,55 +6,53 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
+using namespace Qt::StringLiterals;
+
 ZKAnalytics& ZKAnalytics::getInstance() {
     static ZKAnalytics analytics;
     return analytics;
 }
 
 void ZKAnalytics::setSink(std::shared_ptr<ZKAnalyticsSink> sink) {
-    const std::lock_guard lock(m_mutex);
-    m_sink = std::move(sink);
+    const std::lock_guard lock(mutex_);
+    sink_ = std::move(sink);
 }
 
 void ZKAnalytics::setRealTimeDebug(bool on) {
-    const std::lock_guard lock(m_mutex);
-    m_realTimeDebug = on;
+    const std::lock_guard lock(mutex_);
+    realTimeDebug_ = on;
 }
 
 void ZKAnalytics::pageAppear(const QString& page, const QVariantMap& properties) {
-    send(QStringLiteral("enter"),
-         {{QStringLiteral("page"), page}, {QStringLiteral("properties"), properties}});
+    send(u"enter"_s, {{u"page"_s, page}, {u"properties"_s, properties}});
 }
 
 void ZKAnalytics::pageDisAppear(const QString& page) {
-    send(QStringLiteral("leave"), {{QStringLiteral("page"), page}});
+    send(u"leave"_s, {{u"page"_s, page}});
 }
 
 void ZKAnalytics::sendControlHit(const QString& page, const QString& control, const QVariantMap& properties) {
-    send(QStringLiteral("click"), {{QStringLiteral("page"), page},
-                                   {QStringLiteral("control"), control},
-                                   {QStringLiteral("properties"), properties}});
+    send(u"click"_s, {{u"page"_s, page}, {u"control"_s, control}, {u"properties"_s, properties}});
 }
 
 void ZKAnalytics::sendCustomHit(const QString& label, const QVariantMap& properties) {
-    send(QStringLiteral("custom"),
-         {{QStringLiteral("label"), label}, {QStringLiteral("properties"), properties}});
+    send(u"custom"_s, {{u"label"_s, label}, {u"properties"_s, properties}});
 }
 
 void ZKAnalytics::updateUserAccount(const QString& nick, const QString& userId) {
-    send(QStringLiteral("user"), {{QStringLiteral("nick"), nick}, {QStringLiteral("userId"), userId}});
+    send(u"user"_s, {{u"nick"_s, nick}, {u"userId"_s, userId}});
 }
 
 void ZKAnalytics::send(const QString& kind, QVariantMap event) {
-    event.insert(QStringLiteral("kind"), kind);
-    event.insert(QStringLiteral("time"), QDateTime::currentMSecsSinceEpoch());
-    const std::lock_guard lock(m_mutex);
-    if (m_sink)
-        m_sink->take(event);
-    if (m_realTimeDebug) {
+    event.insert(u"kind"_s, kind);
+    event.insert(u"time"_s, QDateTime::currentMSecsSinceEpoch());
+    const std::lock_guard lock(mutex_);
+    if (sink_)
+        sink_->take(event);
+    if (realTimeDebug_) {
         const QByteArray text =
             QJsonDocument(QJsonObject::fromVariantMap(event)).toJson(QJsonDocument::Compact);
-        LQLog(QStringLiteral("Statistics"), QString::fromUtf8(text),
+        LQLog(u"Statistics"_s, QString::fromUtf8(text),
               LQLogError); // loud: someone asked to see it
     }
 }

@@ -32,7 +32,7 @@ public:
 private:
     void send(const QString& kind, QVariantMap event);
 
-    std::mutex m_mutex;
-    std::shared_ptr<ZKAnalyticsSink> m_sink;
-    bool m_realTimeDebug = false;
+    std::mutex mutex_;
+    std::shared_ptr<ZKAnalyticsSink> sink_;
+    bool realTimeDebug_ = false;
 };

@@ -13,17 +13,16 @@ LQStorage LQStorage::securityStorageForName(const QString& name) {
     return {name, true};
 }
 
-void LQStorage::removeStorageForName(const QString& name) {
-    UVFSCacheManager::sharedManager().removeCacheForModule(name);
+bool LQStorage::removeStorageForName(const QString& name) {
+    return UVFSCacheManager::sharedManager().removeCacheForModule(name);
 }
 
 QVariant LQStorage::objectForKey(const QString& key) const {
     return cache ? cache->sqliteCache().objectForKey(key) : QVariant();
 }
 
-void LQStorage::setObject(const QVariant& object, const QString& key) {
-    if (cache)
-        cache->sqliteCache().setObject(object, key, security ? quint64(UVFSEncrypted) : 0);
+bool LQStorage::setObject(const QVariant& object, const QString& key) {
+    return cache && cache->sqliteCache().setObject(object, key, security ? quint64(UVFSEncrypted) : 0);
 }
 
 QString LQStorage::name() const {

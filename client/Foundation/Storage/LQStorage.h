@@ -9,7 +9,7 @@ class UVFSCache;
 
 // Small state that outlives the run, by module and key. Each write is on disk
 // when it returns; reads come from memory once a key was used. What can't be
-// stored or read is logged and reads as an invalid value. From any thread.
+// stored or read is logged. From any thread.
 //
 //     LQStorage::storageForName(u"settings"_s).setObject(keys, u"player.play"_s);
 //
@@ -21,11 +21,12 @@ public:
     static LQStorage storageForName(const QString& name);
     // Keeps its values encrypted, readable on this machine only.
     static LQStorage securityStorageForName(const QString& name);
-    // Deletes the module with all that it holds.
-    static void removeStorageForName(const QString& name);
+    // Deletes the module with all that it holds. False when something is left.
+    static bool removeStorageForName(const QString& name);
 
-    QVariant objectForKey(const QString& key) const;
-    void setObject(const QVariant& object, const QString& key); // an invalid one removes the key
+    QVariant objectForKey(const QString& key) const; // invalid when there is none
+    // An invalid object removes the key. True when it is on disk, or gone from there.
+    bool setObject(const QVariant& object, const QString& key);
     QString name() const;
 
 private:

@@ -1,10 +1,11 @@
 #include "LQWebContainerFactory.h"
 
 #include "Base/Utils/LQURLUtils.h"
+#include "Neighbours/Neighbours.h"
+#include "Shell/Command/LQCommandManager.h"
 #include "Shell/HostedPages.h"
 #include "Shell/LQCommandURL.h"
 #include "Shell/LQShell.h"
-#include "Shell/Neighbours.h"
 #include "Statistics/LQStatistics.h"
 
 #include <QCoreApplication>
@@ -24,26 +25,26 @@ LQWebContainerFactory& LQWebContainerFactory::sharedInstance() {
 }
 
 QWidget& LQWebContainerFactory::contentView() {
-    if (!m_contentView) {
-        m_contentView = new QWidget;
-        m_places = new QStackedLayout(m_contentView);
+    if (!contentView_) {
+        contentView_ = new QWidget;
+        places_ = new QStackedLayout(contentView_);
     }
-    return *m_contentView;
+    return *contentView_;
 }
 
 void LQWebContainerFactory::show(QWidget& view) {
     contentView();
-    if (m_places->indexOf(&view) < 0)
-        m_places->addWidget(&view);
-    m_places->setCurrentWidget(&view);
+    if (places_->indexOf(&view) < 0)
+        places_->addWidget(&view);
+    places_->setCurrentWidget(&view);
     view.setFocus();
 }
 
 void LQWebContainerFactory::selectMenuAction(const QUrl& address, bool log) {
     const QUrl url = HostedPages::onCurrentHost(address);
     if (log)
-        m_history.logVisit(url);
-    auto& container = m_sidebarPages[url.toString()];
+        history_.logVisit(url);
+    auto& container = sidebarPages_[url.toString()];
     const bool isNew = !container;
     if (isNew) {
         container = new LQSingleDocumentWebContainer(url);
@@ -54,28 +55,28 @@ void LQWebContainerFactory::selectMenuAction(const QUrl& address, bool log) {
     show(*container);
     if (isNew)
         container->reloadDocument();
-    m_current = container;
+    current_ = container;
 }
 
 void LQWebContainerFactory::gotoURL(const QUrl& address, bool log, const QString& source) {
     if (address.isEmpty())
         return;
     const QUrl url = HostedPages::onCurrentHost(address);
-    const QPointer<LQWebContainer> before = m_default;
-    if (log || !m_default) {
-        m_default = new LQWebContainer(m_history);
-        m_default->setParent(&contentView());
+    const QPointer<LQWebContainer> before = default_;
+    if (log || !default_) {
+        default_ = new LQWebContainer(history_);
+        default_->setParent(&contentView());
     }
     const QUrl marked = LQURLUtils::remakeURL(url, {{u"stopLogHistory"_s, log ? 0 : 1}});
-    m_default->setUrl(marked);
+    default_->setUrl(marked);
     if (!source.isEmpty())
         LQStatistics::markNextPageShowFromControl(source);
-    show(*m_default);
-    m_default->loadRequest(marked);
-    if (before && before != m_default)
+    show(*default_);
+    default_->loadRequest(marked);
+    if (before && before != default_)
         before->deleteLater();
     Neighbours::all().sidebar->selectMenu(-1, false);
-    m_current = m_default;
+    current_ = default_;
 }
 
 void LQWebContainerFactory::showSetting(bool log) {
@@ -83,17 +84,17 @@ void LQWebContainerFactory::showSetting(bool log) {
     if (!settings)
         return;
     if (log)
-        m_history.logVisit(QUrl(settingsAddress));
+        history_.logVisit(QUrl(settingsAddress));
     show(*settings);
     Neighbours::all().sidebar->selectMenu(-1, false);
 }
 
 void LQWebContainerFactory::goBack() {
-    showVisit(m_history.cursorGoBack());
+    showVisit(history_.cursorGoBack());
 }
 
 void LQWebContainerFactory::goForward() {
-    showVisit(m_history.cursorGoForward());
+    showVisit(history_.cursorGoForward());
 }
 
 void LQWebContainerFactory::showVisit(const std::optional<QUrl>& visit) {
@@ -109,26 +110,38 @@ void LQWebContainerFactory::showVisit(const std::optional<QUrl>& visit) {
 }
 
 void LQWebContainerFactory::refresh() {
-    if (m_current)
-        m_current->reloadDocument();
+    if (current_)
+        current_->reloadDocument();
 }
 
-LQWebContainerCommands::LQWebContainerCommands()
-    : LQFunctionRouteCommand(
-          {{u"goto"_s,
-            [](const QVariantMap& param) {
-                const QVariant address = param.value(u"url"_s);
-                const QUrl url = address.typeId() == QMetaType::QUrl
-                                     ? address.toUrl()
-                                     : LQURLUtils::URLWithUnicodeString(address.toString());
-                if (url.scheme() == "http"_L1 || url.scheme() == "https"_L1)
-                    LQWebContainerFactory::sharedInstance().gotoURL(url, true,
-                                                                    param.value(u"source"_s).toString());
-            }},
-           {u"showSetting"_s,
-            [](const QVariantMap& param) {
-                LQWebContainerFactory::sharedInstance().showSetting(LQFlag(param.value(u"logHistory"_s)));
-            }},
-           {u"refresh"_s, [](const QVariantMap&) { LQWebContainerFactory::sharedInstance().refresh(); }},
-           {u"container/back"_s,
-            [](const QVariantMap&) { LQWebContainerFactory::sharedInstance().goBack(); }}}) {}
+namespace {
+
+class LQWebContainerCommands : public LQFunctionRouteCommand {
+public:
+    LQWebContainerCommands()
+        : LQFunctionRouteCommand(
+              u"lqcommand"_s,
+              {{u"goto"_s,
+                [](const QVariantMap& param) {
+                    const QVariant address = param.value(u"url"_s);
+                    const QUrl url = address.typeId() == QMetaType::QUrl
+                                         ? address.toUrl()
+                                         : LQURLUtils::URLWithUnicodeString(address.toString());
+                    if (url.scheme() == "http"_L1 || url.scheme() == "https"_L1)
+                        LQWebContainerFactory::sharedInstance().gotoURL(url, true,
+                                                                        param.value(u"source"_s).toString());
+                }},
+               {u"showSetting"_s,
+                [](const QVariantMap& param) {
+                    LQWebContainerFactory::sharedInstance().showSetting(LQFlag(param.value(u"logHistory"_s)));
+                }},
+               {u"refresh"_s, [](const QVariantMap&) { LQWebContainerFactory::sharedInstance().refresh(); }},
+               {u"container/back"_s,
+                [](const QVariantMap&) { LQWebContainerFactory::sharedInstance().goBack(); }}}) {}
+};
+
+} // namespace
+
+void registerWebContainerCommands() {
+    LQCommandManager::sharedInstance().registerCommands<LQWebContainerCommands>();
+}

@@ -2,7 +2,6 @@
 
 #include "Pages/Container/LQVisitHistoryLogger.h"
 #include "Pages/Container/LQWebContainers.h"
-#include "Shell/Command/LQCommand.h"
 
 #include <QHash>
 #include <QPointer>
@@ -13,7 +12,7 @@ class QStackedLayout;
 // of its own, and its state with it; every other page takes the default one.
 //
 // The window places contentView() and drives the rest by commands: see
-// LQWebContainerCommands. No page engine is loaded before the first page.
+// registerWebContainerCommands(). No page engine is loaded before the first page.
 class LQWebContainerFactory {
 public:
     static LQWebContainerFactory& sharedInstance(); // ends with the application
@@ -30,24 +29,21 @@ public:
     void goForward();
     void refresh(); // the page shown last
 
-    LQVisitHistoryLogger& visitHistory() { return m_history; }
-    LQWebViewController* currentWebContainer() const { return m_current; } // null before the first page
+    LQVisitHistoryLogger& visitHistory() { return history_; }
+    LQWebViewController* currentWebContainer() const { return current_; } // null before the first page
 
 private:
     LQWebContainerFactory() = default;
     void show(QWidget& view);
     void showVisit(const std::optional<QUrl>& visit);
 
-    LQVisitHistoryLogger m_history;
-    QPointer<QWidget> m_contentView;    // owns all containers
-    QStackedLayout* m_places = nullptr; // of the content view
-    QHash<QString, QPointer<LQSingleDocumentWebContainer>> m_sidebarPages;
-    QPointer<LQWebContainer> m_default;
-    QPointer<LQWebViewController> m_current;
+    LQVisitHistoryLogger history_;
+    QPointer<QWidget> contentView_;    // owns all containers
+    QStackedLayout* places_ = nullptr; // of the content view
+    QHash<QString, QPointer<LQSingleDocumentWebContainer>> sidebarPages_;
+    QPointer<LQWebContainer> default_;
+    QPointer<LQWebViewController> current_;
 };
 
 // "goto" (url, source), "showSetting" (logHistory), "refresh", "container/back"
-class LQWebContainerCommands : public LQFunctionRouteCommand {
-public:
-    LQWebContainerCommands();
-};
+void registerWebContainerCommands();

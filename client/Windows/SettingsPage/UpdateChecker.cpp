@@ -8,6 +8,8 @@
 #include <QNetworkReply>
 #include <QXmlStreamReader>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 constexpr int transferTimeout = 15000;
@@ -26,11 +28,11 @@ std::optional<UpdateChecker::Release> UpdateChecker::newestRelease(const QByteAr
         } else if (token == QXmlStreamReader::StartElement && xml.name() == u"description") {
             release.description = xml.readElementText(QXmlStreamReader::IncludeChildElements).trimmed();
         } else if (token == QXmlStreamReader::StartElement && xml.name() == u"enclosure") {
-            release.version = xml.attributes().value(QLatin1String("version")).toString();
-            release.page = QUrl(xml.attributes().value(QLatin1String("url")).toString(), QUrl::StrictMode);
+            release.version = xml.attributes().value("version"_L1).toString();
+            release.page = QUrl(xml.attributes().value("url"_L1).toString(), QUrl::StrictMode);
         } else if (token == QXmlStreamReader::EndElement && xml.name() == u"item") {
-            const bool opensInBrowser = release.page.scheme() == QLatin1String("https") ||
-                                        release.page.scheme() == QLatin1String("http");
+            const bool opensInBrowser =
+                release.page.scheme() == "https"_L1 || release.page.scheme() == "http"_L1;
             const auto number = LQEnvironment::versionNumberFromString(release.version);
             if (opensInBrowser &&
                 number > (newest ? LQEnvironment::versionNumberFromString(newest->version) : 0))
@@ -43,7 +45,7 @@ std::optional<UpdateChecker::Release> UpdateChecker::newestRelease(const QByteAr
 void UpdateChecker::checkForUpdateInBackground(bool background) {
     QNetworkRequest request(QUrl(LQEnvironment::environment().upgradeFeedsUrl()));
     request.setTransferTimeout(transferTimeout);
-    QNetworkReply* const reply = network.get(request);
+    QNetworkReply* const reply = network_.get(request);
     connect(reply, &QNetworkReply::downloadProgress, reply, [reply](qint64 received) {
         if (received > longestFeed)
             reply->abort();
@@ -56,18 +58,16 @@ void UpdateChecker::finish(QNetworkReply* reply, bool background) {
     const auto release =
         reply->error() == QNetworkReply::NoError ? newestRelease(reply->readAll()) : std::nullopt;
     if (!release) {
-        LQStatistics::commitEvent(QStringLiteral("updater_abort"),
-                                  {{QStringLiteral("error"), int(reply->error())}});
+        LQStatistics::commitEvent(u"updater_abort"_s, {{u"error"_s, int(reply->error())}});
         if (!background)
-            LQAlert::showTips(QStringLiteral("暂时无法检查更新，请稍后再试"));
+            LQAlert::showTips(u"暂时无法检查更新，请稍后再试"_s);
         return;
     }
     auto& environment = LQEnvironment::environment();
     environment.setLatestVersionString(release->version);
     if (environment.needsUpgrade())
-        LQAlert::showNews(release->description, QStringLiteral("发现新版本 %1").arg(release->version),
-                          QStringLiteral("以后再说"), QStringLiteral("去下载"),
-                          [page = release->page] { QDesktopServices::openUrl(page); }, {});
+        LQAlert::showNews(release->description, u"发现新版本 %1"_s.arg(release->version), u"以后再说"_s,
+                          u"去下载"_s, [page = release->page] { QDesktopServices::openUrl(page); }, {});
     else if (!background)
-        LQAlert::showTips(QStringLiteral("当前已是最新版本"));
+        LQAlert::showTips(u"当前已是最新版本"_s);
 }

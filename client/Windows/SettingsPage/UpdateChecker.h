@@ -28,5 +28,5 @@ public:
 private:
     void finish(QNetworkReply* reply, bool background);
 
-    QNetworkAccessManager network;
+    QNetworkAccessManager network_;
 };

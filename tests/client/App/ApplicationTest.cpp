@@ -3,9 +3,11 @@
 #include "App/PlayerActions.h"
 #include "App/RemoteCommands.h"
 #include "Main/Sidebar/LQMenuItemCell.h"
+#include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Pages/Profile/WebProfile.h"
-#include "Shell/Neighbours.h"
+#include "Settings/LQGlobalConfiguration.h"
+#include "Song/LQSong.h"
 #include "Storage/LQConfigService.h"
 #include "Storage/Module/UVFSCacheManager.h"
 #include "Widgets/Slider/LQSlider.h"
@@ -13,6 +15,10 @@
 #include "platform/NotificationCenter.h"
 
 #include <QAbstractButton>
+#include <QDBusArgument>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusVariant>
 #include <QDir>
 #include <QEventLoop>
 #include <QTemporaryDir>
@@ -20,6 +26,8 @@
 #include <gmock/gmock.h>
 
 #include <thread>
+
+using namespace Qt::StringLiterals;
 
 using namespace testing;
 using namespace std::chrono_literals;
@@ -50,8 +58,9 @@ struct Player : PlayerNeighbour {
     void seek(double value) override { ratio = value; }
     State playState() const override { return state; }
     double duration() const override { return 200; }
-    QVariantMap currentSong() const override {
-        return {{"songId", 7}, {"audioId", 7}, {"songName", "Seven"}};
+    std::shared_ptr<LQSong> currentSong() const override {
+        return std::make_shared<LQSong>(
+            QVariantMap{{"songId", 7}, {"songName", "Seven"}, {"albumName", "Numbers"}});
     }
     double volume() const override { return level; }
     void setVolume(double value) override {
@@ -125,7 +134,7 @@ TEST_F(ApplicationTest, APrivatePageOpensAfterSignIn) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
     const auto rows = app.window().findChildren<LQMenuItemCell*>();
-    const auto row = std::ranges::find(rows, QStringLiteral("最近播放"), &LQMenuItemCell::text);
+    const auto row = std::ranges::find(rows, u"最近播放"_s, &LQMenuItemCell::text);
     ASSERT_NE(row, rows.end());
     (*row)->click();
     ASSERT_TRUE(account->waiting);
@@ -141,12 +150,12 @@ TEST_F(ApplicationTest, TheCloseButtonDoesWhatTheSettingsSay) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
     const auto buttons = app.window().findChildren<QAbstractButton*>();
-    const auto close = std::ranges::find(buttons, QStringLiteral("关闭"), &QAbstractButton::accessibleName);
+    const auto close = std::ranges::find(buttons, u"关闭"_s, &QAbstractButton::accessibleName);
     ASSERT_NE(close, buttons.end());
-    LQConfigService::setConfig(2, "closeFeature"); // ends the application, if it ran
+    LQGlobalConfiguration::setCloseFeature(2); // ends the application, if it ran
     (*close)->click();
     EXPECT_TRUE(app.window().isVisible());
-    LQConfigService::setConfig(1, "closeFeature");
+    LQGlobalConfiguration::setCloseFeature(1);
     (*close)->click();
     EXPECT_FALSE(app.window().isVisible());
 }
@@ -190,7 +199,7 @@ TEST_F(ApplicationTest, ThePlayBarShowsAVolumeSetElsewhere) {
     app.applicationDidFinishLaunching();
     PlayerActions::volumeDown();
     const auto sliders = app.window().findChildren<LQSlider*>();
-    const auto slider = std::ranges::find(sliders, QStringLiteral("音量"), &LQSlider::accessibleName);
+    const auto slider = std::ranges::find(sliders, u"音量"_s, &LQSlider::accessibleName);
     ASSERT_NE(slider, sliders.end());
     EXPECT_DOUBLE_EQ((*slider)->value(), 0.4);
 }
@@ -211,6 +220,18 @@ TEST_F(ApplicationTest, DraggingThePositionIsNoClick) {
     QTimer::singleShot(2200ms, &loop, &QEventLoop::quit);
     loop.exec();
     EXPECT_EQ(player->clicks, QStringList("playOrPause@remote-control"));
+}
+
+TEST_F(ApplicationTest, TheDesktopShowsTheAlbumOfWhatPlays) {
+    RemoteCommands remote;
+    remote.showPlayer();
+    auto get =
+        QDBusMessage::createMethodCall("org.mpris.MediaPlayer2." + QCoreApplication::applicationName(),
+                                       "/org/mpris/MediaPlayer2", "org.freedesktop.DBus.Properties", "Get");
+    get << "org.mpris.MediaPlayer2.Player"
+        << "Metadata";
+    const QVariant answer = QDBusConnection::sessionBus().call(get).arguments().value(0);
+    EXPECT_EQ(qdbus_cast<QVariantMap>(answer.value<QDBusVariant>().variant())["xesam:album"], "Numbers");
 }
 
 TEST(MiniModeTest, AWindowIsWithinReachWhenHalfOfItIsOnOneScreen) {

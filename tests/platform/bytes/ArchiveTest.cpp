@@ -6,6 +6,8 @@
 
 #include <random>
 
+using namespace Qt::StringLiterals;
+
 using namespace platform;
 
 namespace {
@@ -18,7 +20,7 @@ struct Song {
 
 void registerSong() {
     archive::registerType<Song>(
-        QStringLiteral("Song"),
+        u"Song"_s,
         [](const Song& song) {
             return QCborValue(QCborArray{song.name, song.seconds});
         },
@@ -37,20 +39,19 @@ Q_DECLARE_METATYPE(Song)
 TEST(Archive, GivesBackWhatItTook) {
     registerSong();
     const QVariantMap value{
-        {QStringLiteral("song"), QVariant::fromValue(Song{QStringLiteral("伞骨第七根"), 226})},
-        {QStringLiteral("list"),
-         QVariantList{1, -2.5, true, QStringLiteral("x"), QByteArray("\0y", 2), QVariant()}},
-        {QStringLiteral("when"), QDateTime::fromSecsSinceEpoch(1500000000, Qt::UTC)}};
+        {u"song"_s, QVariant::fromValue(Song{u"伞骨第七根"_s, 226})},
+        {u"list"_s, QVariantList{1, -2.5, true, u"x"_s, QByteArray("\0y", 2), QVariant()}},
+        {u"when"_s, QDateTime::fromSecsSinceEpoch(1500000000, Qt::UTC)}};
     const auto decoded = archive::decode(archive::encode(value));
     ASSERT_TRUE(decoded);
     const auto map = decoded->toMap();
-    EXPECT_EQ(map[QStringLiteral("song")].value<Song>(), (Song{QStringLiteral("伞骨第七根"), 226}));
-    EXPECT_EQ(map[QStringLiteral("list")], value[QStringLiteral("list")]);
-    EXPECT_EQ(map[QStringLiteral("when")], value[QStringLiteral("when")]);
+    EXPECT_EQ(map[u"song"_s].value<Song>(), (Song{u"伞骨第七根"_s, 226}));
+    EXPECT_EQ(map[u"list"_s], value[u"list"_s]);
+    EXPECT_EQ(map[u"when"_s], value[u"when"_s]);
 }
 
 TEST(Archive, ReadsUnknownTypesAsNothing) {
-    const auto foreign = QCborValue(QCborTag(27), QCborArray{QStringLiteral("Stranger"), 1}).toCbor();
+    const auto foreign = QCborValue(QCborTag(27), QCborArray{u"Stranger"_s, 1}).toCbor();
     const auto decoded = archive::decode(foreign);
     ASSERT_TRUE(decoded);
     EXPECT_FALSE(decoded->isValid());
@@ -58,8 +59,8 @@ TEST(Archive, ReadsUnknownTypesAsNothing) {
 
 TEST(Archive, SurvivesDamage) {
     registerSong();
-    const auto good = archive::encode(QVariantList{QVariant::fromValue(Song{QStringLiteral("a"), 1}),
-                                                   QVariantMap{{QStringLiteral("k"), QByteArray(100, 'x')}}});
+    const auto good = archive::encode(
+        QVariantList{QVariant::fromValue(Song{u"a"_s, 1}), QVariantMap{{u"k"_s, QByteArray(100, 'x')}}});
     for (int length = 0; length < good.size(); ++length)
         EXPECT_FALSE(archive::decode(good.first(length))) << "cut at " << length;
     EXPECT_FALSE(archive::decode(good + 'x'));

@@ -8,17 +8,19 @@
 
 #include <cstdio>
 
+using namespace Qt::StringLiterals;
+
 int main(int argc, char** argv) {
     QGuiApplication application(argc, argv);
     platform::SingleInstance instance;
     const QStringList arguments = application.arguments().mid(1);
-    const bool action = arguments.value(0) == QLatin1String("--action");
+    const bool action = arguments.value(0) == "--action"_L1;
     if (!instance.claim(action ? QStringList() : arguments, action ? arguments.value(1) : QString()))
         return 10;
     // The first: holds something unsaved until it is told to end.
-    QObject::connect(
-        &platform::ApplicationLifecycle::instance(), &platform::ApplicationLifecycle::willTerminate,
-        [] { platform::UserDefaults::standard().setValue(QStringLiteral("last"), QStringLiteral("words")); });
+    QObject::connect(&platform::ApplicationLifecycle::instance(),
+                     &platform::ApplicationLifecycle::willTerminate,
+                     [] { platform::UserDefaults::standard().setValue(u"last"_s, u"words"_s); });
     std::puts("ready");
     std::fflush(stdout);
     return application.exec();

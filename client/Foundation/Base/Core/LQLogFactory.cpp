@@ -5,18 +5,20 @@
 #include <sys/uio.h>
 #include <unistd.h>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 QString levelName(quint64 level) {
     switch (level) {
     case LQLogInfo:
-        return QStringLiteral("INFO");
+        return u"INFO"_s;
     case LQLogWarn:
-        return QStringLiteral("WARN");
+        return u"WARN"_s;
     case LQLogError:
-        return QStringLiteral("ERROR");
+        return u"ERROR"_s;
     default:
-        return QStringLiteral("DEBUG");
+        return u"DEBUG"_s;
     }
 }
 
@@ -36,10 +38,9 @@ QString LQConsoleLogger::logMessageFormat(quint64 level, const QString& flag, co
     if (message.isEmpty())
         return {};
     const QString path = QString::fromUtf8(file);
-    return QStringLiteral("%1 [%2-%3](%4:%5): %6")
-        .arg(QDateTime::currentDateTime().toString(QStringLiteral("MM-dd HH:mm:ss")),
-             flag.isNull() ? QStringLiteral("(null)") : flag, levelName(level),
-             path.mid(path.lastIndexOf(u'/') + 1), QString::number(line), message);
+    return u"%1 [%2-%3](%4:%5): %6"_s.arg(
+        QDateTime::currentDateTime().toString(u"MM-dd HH:mm:ss"_s), flag.isNull() ? u"(null)"_s : flag,
+        levelName(level), path.mid(path.lastIndexOf(u'/') + 1), QString::number(line), message);
 }
 
 void LQConsoleLogger::log(quint64 level, const QString& flag, const char* file, const char*, quint64 line,
@@ -53,7 +54,7 @@ void LQConsoleLogger::log(quint64 level, const QString& flag, const char* file, 
     [[maybe_unused]] const auto written = writev(STDERR_FILENO, parts, bytes.endsWith('\n') ? 1 : 2);
 }
 
-LQLogFactory::LQLogFactory() : systemLogger(std::make_shared<LQConsoleLogger>()) {}
+LQLogFactory::LQLogFactory() : systemLogger_(std::make_shared<LQConsoleLogger>()) {}
 
 LQLogFactory& LQLogFactory::sharedInstance() {
     static LQLogFactory factory;
@@ -61,44 +62,44 @@ LQLogFactory& LQLogFactory::sharedInstance() {
 }
 
 void LQLogFactory::setSystemLogger(std::shared_ptr<LQLogger> logger) {
-    const std::lock_guard lock(mutex);
-    systemLogger = std::move(logger);
+    const std::lock_guard lock(mutex_);
+    systemLogger_ = std::move(logger);
 }
 
 quint64 LQLogFactory::systemLogLevel() const {
-    const std::lock_guard lock(mutex);
-    return systemLevel;
+    const std::lock_guard lock(mutex_);
+    return systemLevel_;
 }
 
 void LQLogFactory::setSystemLogLevel(quint64 level) {
-    const std::lock_guard lock(mutex);
-    systemLevel = level;
+    const std::lock_guard lock(mutex_);
+    systemLevel_ = level;
 }
 
 void LQLogFactory::setLogLevel(quint64 level, const QString& flag) {
     if (flag.isNull())
         return;
-    const std::lock_guard lock(mutex);
-    flagLogLevel[flag] = level;
+    const std::lock_guard lock(mutex_);
+    flagLogLevel_[flag] = level;
 }
 
 quint64 LQLogFactory::levelOf(const QString& flag) const {
-    return flagLogLevel.value(flag, systemLevel);
+    return flagLogLevel_.value(flag, systemLevel_);
 }
 
 quint64 LQLogFactory::getLogLevelByFlag(const QString& flag) const {
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(mutex_);
     return levelOf(flag);
 }
 
 void LQLogFactory::registerExternalLog(std::shared_ptr<LQLogger> logger, const QString& flag) {
     if (flag.isNull())
         return;
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(mutex_);
     if (logger)
-        flagLogLogger[flag] = std::move(logger);
+        flagLogLogger_[flag] = std::move(logger);
     else
-        flagLogLogger.remove(flag);
+        flagLogLogger_.remove(flag);
 }
 
 void LQLogFactory::log(quint64 level, const QString& flag, const char* file, const char* function,
@@ -106,12 +107,12 @@ void LQLogFactory::log(quint64 level, const QString& flag, const char* file, con
     std::shared_ptr<LQLogger> console, external;
     {
         const auto& factory = sharedInstance();
-        const std::lock_guard lock(factory.mutex);
+        const std::lock_guard lock(factory.mutex_);
         const quint64 threshold = factory.levelOf(flag);
         if (level >= threshold) {
-            external = factory.flagLogLogger.value(flag);
-            if (level >= factory.systemLevel)
-                console = factory.systemLogger;
+            external = factory.flagLogLogger_.value(flag);
+            if (level >= factory.systemLevel_)
+                console = factory.systemLogger_;
         }
     }
     if (!console && !external)

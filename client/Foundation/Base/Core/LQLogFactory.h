@@ -60,11 +60,11 @@ private:
     LQLogFactory();
     quint64 levelOf(const QString& flag) const;
 
-    mutable std::mutex mutex;
-    std::shared_ptr<LQLogger> systemLogger;
-    quint64 systemLevel = LQLogError;
-    QHash<QString, quint64> flagLogLevel;
-    QHash<QString, std::shared_ptr<LQLogger>> flagLogLogger;
+    mutable std::mutex mutex_;
+    std::shared_ptr<LQLogger> systemLogger_;
+    quint64 systemLevel_ = LQLogError;
+    QHash<QString, quint64> flagLogLevel_;
+    QHash<QString, std::shared_ptr<LQLogger>> flagLogLogger_;
 };
 
 // What call sites use: LQLog("LQShell", u"ran %1"_s.arg(command)).

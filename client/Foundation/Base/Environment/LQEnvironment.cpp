@@ -8,6 +8,8 @@
 #include <QSysInfo>
 #include <QUuid>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 LQEnvironment::ChangeHandler& changeHandler() {
@@ -21,13 +23,13 @@ QUrl baseOf(quint64 type) {
         return development;
     switch (type) {
     case LQEnvironment::Local:
-        return QUrl(QStringLiteral("http://127.0.0.1:8001"));
+        return QUrl(u"http://127.0.0.1:8001"_s);
     case LQEnvironment::Test:
-        return QUrl(QStringLiteral("https://") + LQServiceSettings::testWebHost);
+        return QUrl(u"https://"_s + LQServiceSettings::testWebHost);
     case LQEnvironment::Production:
-        return QUrl(QStringLiteral("https://") + LQServiceSettings::webHost);
+        return QUrl(u"https://"_s + LQServiceSettings::webHost);
     default:
-        return QUrl(QStringLiteral("https://") + LQServiceSettings::preReleaseWebHost);
+        return QUrl(u"https://"_s + LQServiceSettings::preReleaseWebHost);
     }
 }
 
@@ -47,8 +49,8 @@ void LQEnvironment::registerEnvironmentChangeHandler(ChangeHandler handler) {
 }
 
 void LQEnvironment::setEnvironmentType(quint64 type) {
-    currentType = type;
-    baseURL = baseOf(type);
+    currentType_ = type;
+    baseURL_ = baseOf(type);
     if (changeHandler())
         changeHandler()(type);
 }
@@ -65,7 +67,7 @@ QString LQEnvironment::systemVersion() const {
 QString LQEnvironment::zkdid() const {
     static const QString identifier = [] {
         auto& defaults = platform::UserDefaults::standard();
-        const auto key = QStringLiteral("zkdid");
+        const auto key = u"zkdid"_s;
         if (!defaults.contains(key))
             defaults.setValue(key, QString::fromLatin1(QUuid::createUuid().toRfc4122().toBase64()));
         return defaults.value(key).toString();
@@ -74,29 +76,29 @@ QString LQEnvironment::zkdid() const {
 }
 
 QString LQEnvironment::channelID() const {
-    return QStringLiteral("100001");
+    return u"100001"_s;
 }
 
 QString LQEnvironment::chtag() const {
-    return channelID() + QStringLiteral("@pelora_Mac_") + QCoreApplication::applicationVersion();
+    return channelID() + u"@pelora_Mac_"_s + QCoreApplication::applicationVersion();
 }
 
 bool LQEnvironment::needsUpgrade() const {
-    return versionNumberFromString(latestVersion) > appVersion();
+    return versionNumberFromString(latestVersion_) > appVersion();
 }
 
 QString LQEnvironment::upgradeFeedsUrl() const {
-    if (!feedsUrl.isNull())
-        return feedsUrl;
+    if (!feedsUrl_.isNull())
+        return feedsUrl_;
     QUrl feed = LQServiceSettings::developmentService();
     if (feed.isEmpty())
-        feed = QUrl(QStringLiteral("https://") + LQServiceSettings::updateFeedHost);
-    feed.setPath(QStringLiteral("/music/desktop-app/PeloraMac.xml"));
+        feed = QUrl(u"https://"_s + LQServiceSettings::updateFeedHost);
+    feed.setPath(u"/music/desktop-app/PeloraMac.xml"_s);
     return feed.toString();
 }
 
 quint64 LQEnvironment::versionNumberFromString(const QString& version) {
-    static const QRegularExpression leadingNumber(QStringLiteral("^\\s*([+-]?\\d+)"));
+    static const QRegularExpression leadingNumber(u"^\\s*([+-]?\\d+)"_s);
     qint64 number = 0;
     qint64 weight = 1000000;
     for (const QString& part : version.split(u'.')) {

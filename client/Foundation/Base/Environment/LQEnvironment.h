@@ -16,11 +16,11 @@ public:
     // also by the first environment().
     static void registerEnvironmentChangeHandler(ChangeHandler handler);
 
-    quint64 type() const { return currentType; }
+    quint64 type() const { return currentType_; }
     // Any unknown type is taken for the pre-release service.
     void setEnvironmentType(quint64 type);
     // Scheme and host of the hosted pages.
-    QUrl webBaseURL() const { return baseURL; }
+    QUrl webBaseURL() const { return baseURL_; }
 
     // The application's version (QCoreApplication::applicationVersion) as a number.
     quint64 appVersion() const;
@@ -32,12 +32,12 @@ public:
     QString chtag() const;
 
     // Null until the update check knows it.
-    QString latestVersionString() const { return latestVersion; }
-    void setLatestVersionString(const QString& version) { latestVersion = version; }
+    QString latestVersionString() const { return latestVersion_; }
+    void setLatestVersionString(const QString& version) { latestVersion_ = version; }
     bool needsUpgrade() const;
     QString upgradeFeedsUrl() const;
     // A null text brings the usual feed back.
-    void setUpgradeFeedsUrl(const QString& url) { feedsUrl = url; }
+    void setUpgradeFeedsUrl(const QString& url) { feedsUrl_ = url; }
 
     // Four parts of two digits each: 7.4.1 is 7040100. 0 for no version.
     static quint64 versionNumberFromString(const QString& version);
@@ -45,8 +45,8 @@ public:
 private:
     LQEnvironment();
 
-    quint64 currentType = Production;
-    QUrl baseURL;
-    QString latestVersion;
-    QString feedsUrl;
+    quint64 currentType_ = Production;
+    QUrl baseURL_;
+    QString latestVersion_;
+    QString feedsUrl_;
 };

@@ -12,8 +12,8 @@ template <class Functions>
 class LQDelegateSlot {
 public:
     void set(const QObject* owner, Functions functions) {
-        speaksFor = owner;
-        answers = std::make_shared<const Functions>(std::move(functions));
+        speaksFor_ = owner;
+        answers_ = std::make_shared<const Functions>(std::move(functions));
     }
 
     const Functions* operator->() const { return current().get(); }
@@ -40,9 +40,9 @@ public:
 private:
     const std::shared_ptr<const Functions>& current() const {
         static const auto none = std::make_shared<const Functions>();
-        return speaksFor ? answers : none;
+        return speaksFor_ ? answers_ : none;
     }
 
-    QPointer<const QObject> speaksFor;
-    std::shared_ptr<const Functions> answers;
+    QPointer<const QObject> speaksFor_;
+    std::shared_ptr<const Functions> answers_;
 };

@@ -5,11 +5,13 @@
 #include <QRegularExpression>
 #include <QStringDecoder>
 
+using namespace Qt::StringLiterals;
+
 namespace LQURLUtils {
 namespace {
 
 bool hasBrokenEscape(const QString& text) {
-    static const QRegularExpression broken(QStringLiteral("%(?![0-9A-Fa-f]{2})"));
+    static const QRegularExpression broken(u"%(?![0-9A-Fa-f]{2})"_s);
     return broken.match(text).hasMatch();
 }
 
@@ -50,7 +52,7 @@ QUrl rebuild(const QUrl& url, const QVariantMap& parameters) {
 } // namespace
 
 QString URLEncodedString(const QString& text) {
-    static const QString escaped = QStringLiteral("^!*'`();:@&=+$,/?%#[]\" ");
+    static const QString escaped = u"^!*'`();:@&=+$,/?%#[]\" "_s;
     QString result;
     result.reserve(text.size());
     for (const QChar c : text) {
@@ -112,7 +114,7 @@ QUrl remakeURLByRemoveParameters(const QUrl& url, const QStringList& keys) {
 
 QUrl URLWithUnicodeString(const QString& text) {
     static const QRegularExpression allowed(
-        QStringLiteral("^[A-Za-z0-9\\-._~!$&'()*+,;=:@/?%\\[\\]]+(#[A-Za-z0-9\\-._~!$&'()*+,;=:@/?%]*)?$"));
+        u"^[A-Za-z0-9\\-._~!$&'()*+,;=:@/?%\\[\\]]+(#[A-Za-z0-9\\-._~!$&'()*+,;=:@/?%]*)?$"_s);
     if (allowed.match(text).hasMatch() && !hasBrokenEscape(text)) {
         const QUrl url(text, QUrl::StrictMode);
         if (url.isValid())
@@ -135,9 +137,8 @@ QString stringByClipUrl(const QString& url, QSizeF size, double scale) {
             return url;
         picture.replace(LQServiceSettings::oldPictureHost, LQServiceSettings::pictureHost);
     }
-    return QStringLiteral("%1@%2w_%3h_90q_1c_1e.jpg")
-        .arg(picture, QString::number(qint64(size.width() * scale)),
-             QString::number(qint64(size.height() * scale)));
+    return u"%1@%2w_%3h_90q_1c_1e.jpg"_s.arg(picture, QString::number(qint64(size.width() * scale)),
+                                             QString::number(qint64(size.height() * scale)));
 }
 
 } // namespace LQURLUtils

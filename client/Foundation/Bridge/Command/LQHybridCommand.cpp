@@ -20,16 +20,16 @@ QHash<QString, QPointer<PontelWebView>>& webViews() {
 } // namespace
 
 LQBaseHybridCommand::Reply::Reply(const PontelWebView& view, QVariantMap header)
-    : m_view(view.uuid()), m_header(std::move(header)) {}
+    : view_(view.uuid()), header_(std::move(header)) {}
 
 void LQBaseHybridCommand::Reply::responseSuccess(const QVariant& body) const {
-    QVariantMap header = m_header;
+    QVariantMap header = header_;
     header[u"code"_s] = 200;
     send(u"_handleSuccessMessageFromNative"_s, header, body);
 }
 
 void LQBaseHybridCommand::Reply::responseFail(const QVariant& body) const {
-    QVariantMap header = m_header;
+    QVariantMap header = header_;
     if (!header.value(u"code"_s).canConvert<int>() || header[u"code"_s].typeId() == QMetaType::QString)
         header[u"code"_s] = 500;
     send(u"_handleErrorMessageFromNative"_s, header, body);
@@ -41,7 +41,7 @@ void LQBaseHybridCommand::Reply::send(const QString& function, const QVariantMap
                            PageJson::compact(header).value_or(u"{}"_s) + u',' +
                            PageJson::compact(body).value_or(u"{}"_s) + u')';
     LQLog(u"Pontel"_s, u"Hybrid Command Callback: "_s + script);
-    platform::runOnMainThread([view = m_view, script] {
+    platform::runOnMainThread([view = view_, script] {
         if (PontelWebView* const sender = LQHybridCommandExecutor::lookupWebView(view))
             sender->evaluateJavaScript(script);
     });

@@ -30,8 +30,8 @@ protected:
 
     private:
         void send(const QString& function, const QVariantMap& header, const QVariant& body) const;
-        QString m_view;
-        QVariantMap m_header;
+        QString view_;
+        QVariantMap header_;
     };
 
     // With the ticket as a number: 0 when there is none.

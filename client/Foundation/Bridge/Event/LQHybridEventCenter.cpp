@@ -11,7 +11,7 @@
 using namespace Qt::StringLiterals;
 
 QVariantMap LQBaseEventBridge::payload(const QVariantMap& userInfo) const {
-    QVariantMap payload{{u"event"_s, m_hybridEventName}};
+    QVariantMap payload{{u"event"_s, hybridEventName_}};
     payload.insert(userInfo);
     return payload;
 }
@@ -22,11 +22,11 @@ LQHybridEventCenter& LQHybridEventCenter::sharedInstance() {
 }
 
 void LQHybridEventCenter::registerEventBridge(std::unique_ptr<LQBaseEventBridge> bridge) {
-    m_bridges.push_back(std::move(bridge));
+    bridges_.push_back(std::move(bridge));
 }
 
 QString LQHybridEventCenter::notificationOf(const QString& eventName) const {
-    for (const auto& bridge : m_bridges | std::views::reverse) {
+    for (const auto& bridge : bridges_ | std::views::reverse) {
         if (bridge->hybridEventName() == eventName)
             return bridge->bridgeEventName();
     }
@@ -37,7 +37,7 @@ void LQHybridEventCenter::subscribe(const QString& eventName, const PontelWebVie
     const QString notification = notificationOf(eventName);
     if (notification.isEmpty())
         return;
-    if (!m_subscribers.contains(notification)) {
+    if (!subscribers_.contains(notification)) {
         platform::NotificationCenter::defaultCenter().addObserver(
             this, notification, [this](const platform::Notification& posted) {
                 if (platform::isMainThread())
@@ -46,7 +46,7 @@ void LQHybridEventCenter::subscribe(const QString& eventName, const PontelWebVie
                     platform::runOnMainThread([this, posted] { notify(posted); });
             });
     }
-    m_subscribers[notification].insert(view.uuid());
+    subscribers_[notification].insert(view.uuid());
 }
 
 void LQHybridEventCenter::unsubscribe(const QString& eventName, const PontelWebView& view) {
@@ -54,24 +54,24 @@ void LQHybridEventCenter::unsubscribe(const QString& eventName, const PontelWebV
 }
 
 void LQHybridEventCenter::unsubscribeAll(const QString& webViewId) {
-    for (const QString& notification : m_subscribers.keys())
+    for (const QString& notification : subscribers_.keys())
         unsubscribeFrom(notification, webViewId);
 }
 
 void LQHybridEventCenter::unsubscribeFrom(const QString& notification, const QString& webViewId) {
-    const auto subscribers = m_subscribers.find(notification);
-    if (subscribers == m_subscribers.end())
+    const auto subscribers = subscribers_.find(notification);
+    if (subscribers == subscribers_.end())
         return;
     subscribers->remove(webViewId);
     if (subscribers->isEmpty()) {
-        m_subscribers.erase(subscribers);
+        subscribers_.erase(subscribers);
         platform::NotificationCenter::defaultCenter().removeObserver(this, notification);
     }
 }
 
 void LQHybridEventCenter::notify(const platform::Notification& notification) {
     const LQBaseEventBridge* bridge = nullptr;
-    for (const auto& candidate : m_bridges) {
+    for (const auto& candidate : bridges_) {
         if (candidate->bridgeEventName() == notification.name)
             bridge = candidate.get();
     }
@@ -80,7 +80,7 @@ void LQHybridEventCenter::notify(const platform::Notification& notification) {
     const QString script =
         u"LqHybrid.fireEvent(%1,%2)"_s.arg(PageJson::literal(name), PageJson::lenient(payload));
     LQLog(u"Pontel"_s, u"Hybrid Event Callback: "_s + script);
-    const QSet<QString> subscribers = m_subscribers.value(notification.name);
+    const QSet<QString> subscribers = subscribers_.value(notification.name);
     for (const QString& webViewId : subscribers) {
         if (PontelWebView* const view = LQHybridCommandExecutor::lookupWebView(webViewId))
             view->evaluateJavaScript(script);

@@ -12,17 +12,17 @@ class PontelWebView;
 class LQBaseEventBridge {
 public:
     LQBaseEventBridge(const QString& hybridEventName, const QString& bridgeEventName)
-        : m_hybridEventName(hybridEventName), m_bridgeEventName(bridgeEventName) {}
+        : hybridEventName_(hybridEventName), bridgeEventName_(bridgeEventName) {}
     virtual ~LQBaseEventBridge() = default;
 
-    QString hybridEventName() const { return m_hybridEventName; }
-    QString bridgeEventName() const { return m_bridgeEventName; }
+    QString hybridEventName() const { return hybridEventName_; }
+    QString bridgeEventName() const { return bridgeEventName_; }
     // What pages get: "event", then what the notification says.
     virtual QVariantMap payload(const QVariantMap& userInfo) const;
 
 private:
-    QString m_hybridEventName;
-    QString m_bridgeEventName;
+    QString hybridEventName_;
+    QString bridgeEventName_;
 };
 
 // Which page wants to hear of what. A notification is observed only while a
@@ -44,6 +44,6 @@ private:
     void unsubscribeFrom(const QString& notification, const QString& webViewId);
     void notify(const platform::Notification& notification);
 
-    std::vector<std::unique_ptr<LQBaseEventBridge>> m_bridges; // later ones go first
-    QHash<QString, QSet<QString>> m_subscribers;               // by notification
+    std::vector<std::unique_ptr<LQBaseEventBridge>> bridges_; // later ones go first
+    QHash<QString, QSet<QString>> subscribers_;               // by notification
 };

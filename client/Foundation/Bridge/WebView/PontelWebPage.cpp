@@ -79,13 +79,13 @@ void PontelWebPage::installScripts(QWebEngineProfile& profile) {
 }
 
 void PontelWebPage::setDocument(const QByteArray& html, const QUrl& url) {
-    m_settingDocument = true;
+    settingDocument_ = true;
     setContent(html, u"text/html;charset=UTF-8"_s, url);
 }
 
 bool PontelWebPage::acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) {
     if (isMainFrame && url.scheme() == "data"_L1)
-        return std::exchange(m_settingDocument, false) || type == NavigationTypeReload;
+        return std::exchange(settingDocument_, false) || type == NavigationTypeReload;
     if (!shouldStartLoad)
         return false;
     const bool isWeb = url.scheme() == "http"_L1 || url.scheme() == "https"_L1;
@@ -104,7 +104,7 @@ void PontelWebPage::javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, cons
                                              const QString& source) {
     static const QString navigate = u"pontel:navigate:"_s;
     if (message.startsWith(documentMark()))
-        m_documentUrl = QUrl(message.mid(documentMark().size()));
+        documentUrl_ = QUrl(message.mid(documentMark().size()));
     else if (message.startsWith(navigate) && shouldStartLoad)
         shouldStartLoad({message.mid(navigate.size())});
     else if (message == "pontel:style:"_L1)

@@ -29,7 +29,7 @@ public:
 
     // The address of the document whose scripts run now. url() may already be
     // that of the next one.
-    QUrl documentUrl() const { return m_documentUrl; }
+    QUrl documentUrl() const { return documentUrl_; }
 
 signals:
     void styleRequested(); // by the page's script
@@ -43,6 +43,6 @@ private:
                             const QStringList& mimeTypes) override;
     void openInPlace(const QUrl& url);
 
-    QUrl m_documentUrl;
-    bool m_settingDocument = false;
+    QUrl documentUrl_;
+    bool settingDocument_ = false;
 };

@@ -8,50 +8,50 @@
 #include <QWebEngineView>
 
 PontelWebView::PontelWebView(QWebEngineProfile& profile, PontelWebViewDelegate& delegate, QWidget* parent)
-    : QWidget(parent), m_view(new QWebEngineView(this)), m_page(std::make_unique<PontelWebPage>(profile)) {
+    : QWidget(parent), view_(new QWebEngineView(this)), page_(std::make_unique<PontelWebPage>(profile)) {
     static quint64 last = 0;
-    m_uuid = QString::number(++last);
-    m_page->shouldStartLoad = [this, &delegate](const PontelRequest& request) {
+    uuid_ = QString::number(++last);
+    page_->shouldStartLoad = [this, &delegate](const PontelRequest& request) {
         return delegate.shouldStartLoad(*this, request);
     };
-    m_view->setPage(m_page.get());
-    m_view->setAcceptDrops(false); // files are for the window
-    m_view->setContextMenuPolicy(Qt::NoContextMenu);
+    view_->setPage(page_.get());
+    view_->setAcceptDrops(false); // files are for the window
+    view_->setContextMenuPolicy(Qt::NoContextMenu);
     auto* const layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
-    layout->addWidget(m_view);
-    setFocusProxy(m_view);
-    connect(m_page.get(), &PontelWebPage::styleRequested, this, &PontelWebView::styleRequested);
-    connect(m_page.get(), &QWebEnginePage::loadProgress, this,
+    layout->addWidget(view_);
+    setFocusProxy(view_);
+    connect(page_.get(), &PontelWebPage::styleRequested, this, &PontelWebView::styleRequested);
+    connect(page_.get(), &QWebEnginePage::loadProgress, this,
             [this](int percent) { emit loadProgressed(percent / 100.0); });
     LQHybridCommandExecutor::registerWebView(*this);
 }
 
 PontelWebView::~PontelWebView() {
-    LQHybridEventCenter::sharedInstance().unsubscribeAll(m_uuid);
-    delete m_view; // before its page
+    LQHybridEventCenter::sharedInstance().unsubscribeAll(uuid_);
+    delete view_; // before its page
 }
 
 void PontelWebView::load(const QUrl& url) {
-    m_page->load(url);
+    page_->load(url);
 }
 
 void PontelWebView::loadHTMLString(const QByteArray& html, const QUrl& url) {
-    m_page->setDocument(html, url);
+    page_->setDocument(html, url);
 }
 
 void PontelWebView::reload() {
-    m_page->triggerAction(QWebEnginePage::Reload);
+    page_->triggerAction(QWebEnginePage::Reload);
 }
 
 void PontelWebView::evaluateJavaScript(const QString& script,
                                        std::function<void(const QVariant&)> completion) {
     if (completion)
-        m_page->runJavaScript(script, completion);
+        page_->runJavaScript(script, completion);
     else
-        m_page->runJavaScript(script);
+        page_->runJavaScript(script);
 }
 
 QUrl PontelWebView::documentUrl() const {
-    return m_page->documentUrl();
+    return page_->documentUrl();
 }

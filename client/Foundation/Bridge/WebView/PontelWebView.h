@@ -25,7 +25,7 @@ public:
     PontelWebView(QWebEngineProfile& profile, PontelWebViewDelegate& delegate, QWidget* parent = nullptr);
     ~PontelWebView() override;
 
-    QString uuid() const { return m_uuid; }
+    QString uuid() const { return uuid_; }
 
     void load(const QUrl& url); // asks the delegate like any other navigation
     void loadHTMLString(const QByteArray& html, const QUrl& url);
@@ -35,14 +35,14 @@ public:
 
     // The document whose scripts run now.
     QUrl documentUrl() const;
-    QWebEngineView& providerWebView() const { return *m_view; }
+    QWebEngineView& providerWebView() const { return *view_; }
 
 signals:
     void styleRequested();
     void loadProgressed(double progress); // 0 to 1
 
 private:
-    QString m_uuid;
-    QWebEngineView* m_view;
-    std::unique_ptr<PontelWebPage> m_page;
+    QString uuid_;
+    QWebEngineView* view_;
+    std::unique_ptr<PontelWebPage> page_;
 };

@@ -6,11 +6,13 @@
 
 #include <span>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
-const QString serviceFailed = QStringLiteral("服务竟然出错了");
-const QString networkFailed = QStringLiteral("网络竟然崩溃了");
-const QString overloaded = QStringLiteral("竟然被挤爆了");
+const QString serviceFailed = u"服务竟然出错了"_s;
+const QString networkFailed = u"网络竟然崩溃了"_s;
+const QString overloaded = u"竟然被挤爆了"_s;
 
 struct Mapping {
     QString code;
@@ -89,21 +91,21 @@ constexpr const char* innerCodes[] = {
 // service that answers with one speaks for itself.
 const QHash<QString, Mapping>& localMappings() {
     static const QHash<QString, Mapping> mappings = {
-        {QStringLiteral("IOS_SYS_NO_NETWORK"), {QStringLiteral("IEC10000"), networkFailed}},
-        {QStringLiteral("IOS_SYS_NETWORK_ERROR"), {QStringLiteral("IEC10001"), networkFailed}},
-        {QStringLiteral("IOS_SYS_NETWORK_ERROR_DRUMO"), {QStringLiteral("IEC10002"), networkFailed}},
-        {QStringLiteral("IOS_SYS_API_FLOW_LIMIT_LOCKED"), {QStringLiteral("IEC20000"), overloaded}},
-        {QStringLiteral("IOS_SYS_API_41X_ANTI_ATTACK"), {QStringLiteral("IEC20001"), overloaded}},
-        {QStringLiteral("IOS_SYS_JSONDATA_BLANK"), {QStringLiteral("IEC30000"), serviceFailed}},
-        {QStringLiteral("IOS_SYS_JSONDATA_PARSE_ERROR"), {QStringLiteral("IEC30001"), serviceFailed}},
-        {QStringLiteral("vnsdk request not network"), {QStringLiteral("IEC10000"), networkFailed}},
-        {QStringLiteral("vnsdk request timeout"), {QStringLiteral("IEC10001"), networkFailed}},
-        {QStringLiteral("FAIL_DRUMO"), {QStringLiteral("IEC10002"), networkFailed}},
-        {QStringLiteral("302跳转次数过多"), {QStringLiteral("EC011003"), networkFailed}},
-        {QStringLiteral("Wrong_Server_Response"), {QStringLiteral("IEC30001"), serviceFailed}},
-        {QStringLiteral("FAIL_CLIENT_RESPONSE_FALSIFIED"), {QStringLiteral("IEC30002"), serviceFailed}},
-        {QStringLiteral("FAIL"), {QStringLiteral("IEC30003"), serviceFailed}},
-        {QStringLiteral("FAIL_LOCAL_ERROR_DUDO_RAR_URIR"), {QStringLiteral("IEC20000"), overloaded}},
+        {u"IOS_SYS_NO_NETWORK"_s, {u"IEC10000"_s, networkFailed}},
+        {u"IOS_SYS_NETWORK_ERROR"_s, {u"IEC10001"_s, networkFailed}},
+        {u"IOS_SYS_NETWORK_ERROR_DRUMO"_s, {u"IEC10002"_s, networkFailed}},
+        {u"IOS_SYS_API_FLOW_LIMIT_LOCKED"_s, {u"IEC20000"_s, overloaded}},
+        {u"IOS_SYS_API_41X_ANTI_ATTACK"_s, {u"IEC20001"_s, overloaded}},
+        {u"IOS_SYS_JSONDATA_BLANK"_s, {u"IEC30000"_s, serviceFailed}},
+        {u"IOS_SYS_JSONDATA_PARSE_ERROR"_s, {u"IEC30001"_s, serviceFailed}},
+        {u"vnsdk request not network"_s, {u"IEC10000"_s, networkFailed}},
+        {u"vnsdk request timeout"_s, {u"IEC10001"_s, networkFailed}},
+        {u"FAIL_DRUMO"_s, {u"IEC10002"_s, networkFailed}},
+        {u"302跳转次数过多"_s, {u"EC011003"_s, networkFailed}},
+        {u"Wrong_Server_Response"_s, {u"IEC30001"_s, serviceFailed}},
+        {u"FAIL_CLIENT_RESPONSE_FALSIFIED"_s, {u"IEC30002"_s, serviceFailed}},
+        {u"FAIL"_s, {u"IEC30003"_s, serviceFailed}},
+        {u"FAIL_LOCAL_ERROR_DUDO_RAR_URIR"_s, {u"IEC20000"_s, overloaded}},
     };
     return mappings;
 }
@@ -135,17 +137,16 @@ bool isSystemCode(const QString& code) {
 
 LQError gatewayError(const WexoExtResponse& response) {
     if (response.failure == HttpOutcome::Failure::Network)
-        return {QStringLiteral("LQNetwork"), 1, QStringLiteral("网络未连接/网络异常，请检查网络设置"), {}};
+        return {u"LQNetwork"_s, 1, u"网络未连接/网络异常，请检查网络设置"_s, {}};
 
-    LQError error{QStringLiteral("WEXOBIZERROR"), -900001, response.message, {}};
+    LQError error{u"WEXOBIZERROR"_s, -900001, response.message, {}};
     if (isSystemCode(response.code)) {
-        const Mapping mapping = mappings().value(response.code, {QStringLiteral("EO000000"), serviceFailed});
-        error.domain = QStringLiteral("WEXOERROR");
+        const Mapping mapping = mappings().value(response.code, {u"EO000000"_s, serviceFailed});
+        error.domain = u"WEXOERROR"_s;
         error.code = -900000;
         if (!response.failure) // those have a message of their own already
             error.message = mapping.message;
-        error.details.insert(QStringLiteral("mappingCode"),
-                             QString::number(response.httpResponseCode) + mapping.code);
+        error.details.insert(u"mappingCode"_s, QString::number(response.httpResponseCode) + mapping.code);
     }
 
     // Each value has an older and a newer name; callers use both.
@@ -153,15 +154,15 @@ LQError gatewayError(const WexoExtResponse& response) {
         error.details.insert(name, value);
         error.details.insert(newerName, value);
     };
-    add(QStringLiteral("code"), QStringLiteral("errorCode"), response.code);
-    add(QStringLiteral("msg"), QStringLiteral("errorMessage"), error.message);
+    add(u"code"_s, u"errorCode"_s, response.code);
+    add(u"msg"_s, u"errorMessage"_s, error.message);
     if (!response.failure) {
-        add(QStringLiteral("subCode"), QStringLiteral("subErrorCode"), response.subCode);
-        add(QStringLiteral("subMsg"), QStringLiteral("subErrorMessage"), response.subMessage);
+        add(u"subCode"_s, u"subErrorCode"_s, response.subCode);
+        add(u"subMsg"_s, u"subErrorMessage"_s, response.subMessage);
     }
-    error.details.insert(QStringLiteral("responseStatusCode"),
+    error.details.insert(u"responseStatusCode"_s,
                          response.failure ? int(*response.failure) : response.httpResponseCode);
     if (!response.json.isEmpty())
-        error.details.insert(QStringLiteral("json"), response.json);
+        error.details.insert(u"json"_s, response.json);
     return error;
 }

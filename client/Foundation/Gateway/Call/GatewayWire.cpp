@@ -12,6 +12,8 @@
 #include <QJsonObject>
 #include <QSysInfo>
 
+using namespace Qt::StringLiterals;
+
 namespace gatewaywire {
 namespace {
 
@@ -129,8 +131,8 @@ HttpRequest seal(const WexoExtRequest& request, const Draft& draft, const Signin
     // A session that stands in the arguments too is the one of this moment.
     const QString sid = QString::fromUtf8(draft.headers.value("x-sid"));
     QVariantMap parameters = request.parameters;
-    if (!sid.isEmpty() && parameters.contains(QStringLiteral("sid")))
-        parameters.insert(QStringLiteral("sid"), sid);
+    if (!sid.isEmpty() && parameters.contains(u"sid"_s))
+        parameters.insert(u"sid"_s, sid);
     // Written once: the digest is over these very bytes.
     const QByteArray data =
         QJsonDocument(QJsonObject::fromVariantMap(parameters)).toJson(QJsonDocument::Compact);
@@ -139,8 +141,7 @@ HttpRequest seal(const WexoExtRequest& request, const Draft& draft, const Signin
         UrlSign(secrets, draft.headers.value("x-appkey"), UrlSignMode::Composite, text, text.size());
 
     if (signature.error != UrlSignError::None)
-        LQLog(QStringLiteral("Gateway"), u"[Quellor加签错误]:[ERROR:%1]"_qs.arg(int(signature.error)),
-              LQLogError);
+        LQLog(u"Gateway"_s, u"[Quellor加签错误]:[ERROR:%1]"_qs.arg(int(signature.error)), LQLogError);
 
     HttpRequest result;
     result.timeout = request.timeout;
@@ -152,7 +153,7 @@ HttpRequest seal(const WexoExtRequest& request, const Draft& draft, const Signin
     if (!request.uploads.isEmpty()) {
         MultipartForm form = request.uploads;
         if (request.post)
-            form.addField(QStringLiteral("data"), QString::fromUtf8(data));
+            form.addField(u"data"_s, QString::fromUtf8(data));
         const MultipartForm::Encoded encoded = form.encode();
         result.headers.set("Content-Type", encoded.contentType);
         result.body = encoded.body;
@@ -167,7 +168,7 @@ HttpRequest seal(const WexoExtRequest& request, const Draft& draft, const Signin
     }
     // Different with every sending, so that nothing in between answers from a cache.
     const QByteArray time = QByteArray::number(draft.gatewayTime, 'f', 6);
-    query.append({QStringLiteral("rnd"), QString::fromLatin1(md5(time))});
+    query.append({u"rnd"_s, QString::fromLatin1(md5(time))});
     result.url = url(draft.gateway, request, query, data);
     return result;
 }

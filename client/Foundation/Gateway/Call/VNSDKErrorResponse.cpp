@@ -3,6 +3,8 @@
 #include "GatewayErrors.h"
 #include "WexoExtResponse.h"
 
+using namespace Qt::StringLiterals;
+
 VNSDKErrorResponse VNSDKErrorResponse::from(const WexoExtResponse& response) {
     VNSDKErrorResponse record;
     record.uikitError = gatewayError(response);
@@ -10,7 +12,7 @@ VNSDKErrorResponse VNSDKErrorResponse::from(const WexoExtResponse& response) {
     record.msg = record.uikitError.message;
     record.sub_code = response.subCode;
     record.sub_msg = response.subMessage;
-    record.mappingCode = record.uikitError.details.value(QStringLiteral("mappingCode")).toString();
+    record.mappingCode = record.uikitError.details.value(u"mappingCode"_s).toString();
     return record;
 }
 
@@ -22,8 +24,8 @@ VNSDKErrorResponse VNSDKErrorResponse::modelWithJSON(const QVariantMap& json) {
     record.sub_code = text("sub_code");
     record.sub_msg = text("sub_msg");
     record.mappingCode = text("mappingCode");
-    record.args = json.value(QStringLiteral("args")).toMap();
-    record.raw = json.value(QStringLiteral("raw"), json).toMap();
+    record.args = json.value(u"args"_s).toMap();
+    record.raw = json.value(u"raw"_s, json).toMap();
     return record;
 }
 

@@ -47,8 +47,8 @@ struct WexoExtRequest {
 
 private:
     friend class WexoService;
-    bool m_resent = false;
-    bool m_cancelled = false;
-    QString m_sid; // the session that it was last sent with
-    std::shared_ptr<VNSDKConnection> m_connection;
+    bool resent_ = false;
+    bool cancelled_ = false;
+    QString sid_; // the session that it was last sent with
+    std::shared_ptr<VNSDKConnection> connection_;
 };

@@ -3,13 +3,15 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 // "CODE::message" cut in two; anything with more or fewer separators is no result.
 std::optional<std::pair<QString, QString>> resultEntry(const QVariant& entry) {
     if (entry.typeId() != QMetaType::QString)
         return std::nullopt;
-    const QStringList parts = entry.toString().split(QStringLiteral("::"));
+    const QStringList parts = entry.toString().split(u"::"_s);
     if (parts.size() != 2)
         return std::nullopt;
     return std::pair(parts[0], parts[1]);
@@ -22,12 +24,12 @@ void readEnvelope(WexoExtResponse& response, QByteArray body) {
         body.truncate(length);
     response.json = QJsonDocument::fromJson(body).object().toVariantMap();
 
-    const QVariantList results = response.json.value(QStringLiteral("ret")).toList();
+    const QVariantList results = response.json.value(u"ret"_s).toList();
     if (const auto result = resultEntry(results.value(0))) {
         std::tie(response.code, response.message) = *result;
     } else {
-        response.code = QStringLiteral("Wrong_Server_Response");
-        response.message = QStringLiteral("错误的响应，服务端下发数据为空或数据不是wexo格式的数据");
+        response.code = u"Wrong_Server_Response"_s;
+        response.message = u"错误的响应，服务端下发数据为空或数据不是wexo格式的数据"_s;
     }
     if (const auto detail = resultEntry(results.value(1)))
         std::tie(response.subCode, response.subMessage) = *detail;
@@ -41,16 +43,16 @@ std::pair<QString, QString> transportFailure(int code) {
     case -2003:
     case -2004:
     case -2560:
-        return {QStringLiteral("vnsdk request timeout"), QStringLiteral("网络连接超时")};
+        return {u"vnsdk request timeout"_s, u"网络连接超时"_s};
     case 3:
     case -5002:
-        return {QStringLiteral("FAIL_SYS_SESSION_EXPIRED"), QStringLiteral("Session过期")};
+        return {u"FAIL_SYS_SESSION_EXPIRED"_s, u"Session过期"_s};
     case 4:
-        return {QStringLiteral("302跳转次数过多"), QStringLiteral("系统繁忙，请稍后重试")};
+        return {u"302跳转次数过多"_s, u"系统繁忙，请稍后重试"_s};
     case -1900:
-        return {QStringLiteral("vnsdk request not network"), QStringLiteral("无网络")};
+        return {u"vnsdk request not network"_s, u"无网络"_s};
     default:
-        return {QStringLiteral("FAIL_DRUMO"), QStringLiteral("连接失败")};
+        return {u"FAIL_DRUMO"_s, u"连接失败"_s};
     }
 }
 
@@ -71,8 +73,8 @@ WexoExtResponse WexoExtResponse::from(const HttpOutcome& outcome) {
 WexoExtResponse WexoExtResponse::withoutSession(bool loginCancelled) {
     WexoExtResponse response;
     response.httpResponseCode = 200; // as if the gateway had refused it
-    response.code = QStringLiteral("FAIL_SYS_SESSION_EXPIRED");
-    response.message = QStringLiteral("服务竟然出错了");
+    response.code = u"FAIL_SYS_SESSION_EXPIRED"_s;
+    response.message = u"服务竟然出错了"_s;
     response.isLoginCancel = loginCancelled;
     return response;
 }

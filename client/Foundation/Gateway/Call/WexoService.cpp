@@ -10,10 +10,12 @@
 
 #include <QCoreApplication>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 // An expired session is no reason to sign in, only to sign out.
-const QString signOutApi = QStringLiteral("com.mirrak.wexo.login.logout");
+const QString signOutApi = u"com.mirrak.wexo.login.logout"_s;
 
 double now() {
     return double(QDateTime::currentMSecsSinceEpoch()) / 1000;
@@ -26,24 +28,24 @@ void announceCommands(const HttpHeaders& headers) {
         if (value.isEmpty())
             return;
         for (const QString& name : names) {
-            platform::NotificationCenter::defaultCenter().post(
-                name, nullptr, {{QStringLiteral("command"), QString::fromUtf8(value)}});
+            platform::NotificationCenter::defaultCenter().post(name, nullptr,
+                                                               {{u"command"_s, QString::fromUtf8(value)}});
         }
     };
-    announce("WEXO-X-Command", {QStringLiteral("kXCommand"), QStringLiteral("VNNotificationDemoteOn")});
-    announce("WEXO-X-Command_N", {QStringLiteral("kXCommandN"), QStringLiteral("VNNotificationWSConfigOn")});
+    announce("WEXO-X-Command", {u"kXCommand"_s, u"VNNotificationDemoteOn"_s});
+    announce("WEXO-X-Command_N", {u"kXCommandN"_s, u"VNNotificationWSConfigOn"_s});
 }
 
 } // namespace
 
 void WexoExtRequest::cancel() {
-    m_cancelled = true;
+    cancelled_ = true;
     started = {};
     uploadProgress = {};
     succeeded = {};
     failed = {};
-    if (m_connection)
-        m_connection->cancel();
+    if (connection_)
+        connection_->cancel();
 }
 
 WexoService& WexoService::getInstance() {
@@ -54,12 +56,12 @@ WexoService& WexoService::getInstance() {
 
 WexoService::WexoService(VNSDKConfiguration& configuration, VNSDKAccountInfo& account,
                          VNSDKUnitManager& units, LoginAdapter& login)
-    : m_configuration(configuration), m_account(account), m_units(units), m_login(login) {}
+    : configuration_(configuration), account_(account), units_(units), login_(login) {}
 
 void WexoService::send(const std::shared_ptr<WexoExtRequest>& request) {
     using Attempt = LoginAdapter::Attempt;
     Attempt attempt = Attempt::AlreadyValid;
-    if (request->needsSession && request->apiName != signOutApi && !m_login.isValidLogin()) {
+    if (request->needsSession && request->apiName != signOutApi && !login_.isValidLogin()) {
         const bool awaited = request->succeeded || request->failed || request->started;
         attempt = awaited && request->sessionExpiredOption != 0 ? signIn(request) : Attempt::Impossible;
     }
@@ -71,13 +73,12 @@ void WexoService::send(const std::shared_ptr<WexoExtRequest>& request) {
 }
 
 LoginAdapter::Attempt WexoService::signIn(const std::shared_ptr<WexoExtRequest>& request) {
-    QVariantMap context = m_expiredSession;
+    QVariantMap context = expiredSession_;
     if (!context.isEmpty())
-        context.insert(QStringLiteral("timestamp"),
-                       QString::number(qint64(now() + m_configuration.timestampOffset())));
+        context.insert(u"timestamp"_s, QString::number(qint64(now() + configuration_.timestampOffset())));
     const int option = request->sessionExpiredOption == 2 ? 2 : 1;
-    return m_login.tryLogin(option, context, [this, request](LoginOutcome outcome) {
-        if (request->m_cancelled)
+    return login_.tryLogin(option, context, [this, request](LoginOutcome outcome) {
+        if (request->cancelled_)
             return;
         if (outcome == LoginOutcome::SignedIn)
             transmit(request);
@@ -89,13 +90,13 @@ LoginAdapter::Attempt WexoService::signIn(const std::shared_ptr<WexoExtRequest>&
 void WexoService::transmit(const std::shared_ptr<WexoExtRequest>& request) {
     gatewaywire::Sending sending;
     sending.now = now();
-    sending.traceId = gatewaywire::traceId(m_configuration.zkdid(), sending.now, gatewaywire::nextSequence(),
+    sending.traceId = gatewaywire::traceId(configuration_.zkdid(), sending.now, gatewaywire::nextSequence(),
                                            QCoreApplication::applicationPid());
-    sending.resent = request->m_resent;
-    request->m_sid = m_account.sid();
+    sending.resent = request->resent_;
+    request->sid_ = account_.sid();
     // Signing, and reading a long answer, are done where they don't hold up the interface.
-    request->m_connection = VNSDKConnection::start(
-        [request, draft = gatewaywire::draft(*request, sending, m_configuration, m_account, m_units),
+    request->connection_ = VNSDKConnection::start(
+        [request, draft = gatewaywire::draft(*request, sending, configuration_, account_, units_),
          watched = bool(request->uploadProgress)] {
             HttpRequest content = gatewaywire::seal(*request, draft);
             if (watched)
@@ -109,7 +110,7 @@ void WexoService::transmit(const std::shared_ptr<WexoExtRequest>& request) {
         },
         [this, request](const HttpOutcome& outcome) {
             platform::runOnMainThread([this, request, response = WexoExtResponse::from(outcome)] {
-                if (!request->m_cancelled)
+                if (!request->cancelled_)
                     handle(request, response);
             });
         });
@@ -122,13 +123,13 @@ void WexoService::transmit(const std::shared_ptr<WexoExtRequest>& request) {
 }
 
 void WexoService::handle(const std::shared_ptr<WexoExtRequest>& request, const WexoExtResponse& response) {
-    m_units.handleAnswer(response.headers, request->userId.isEmpty() ? m_account.userId() : request->userId);
+    units_.handleAnswer(response.headers, request->userId.isEmpty() ? account_.userId() : request->userId);
     announceCommands(response.headers);
     if (!response.isSucceed()) {
-        LQLog(QStringLiteral("Gateway"),
+        LQLog(u"Gateway"_s,
               u"%1 %2: %3 %4"_qs.arg(request->apiName, request->apiVersion, response.code, response.message));
         const Remedy remedy = this->remedy(*request, response);
-        if (remedy != Remedy::None && !std::exchange(request->m_resent, true)) {
+        if (remedy != Remedy::None && !std::exchange(request->resent_, true)) {
             using Attempt = LoginAdapter::Attempt;
             const Attempt attempt = remedy == Remedy::SignIn ? signIn(request) : Attempt::AlreadyValid;
             if (attempt == Attempt::AlreadyValid || attempt == Attempt::Impossible)
@@ -141,7 +142,7 @@ void WexoService::handle(const std::shared_ptr<WexoExtRequest>& request, const W
 
 void WexoService::deliver(const std::shared_ptr<WexoExtRequest>& request, const WexoExtResponse& response) {
     if (response.isSucceed())
-        request->m_resent = false; // the same request may be sent another time
+        request->resent_ = false; // the same request may be sent another time
     // A copy: the callback may cancel the request and so drop itself.
     if (const auto callback = response.isSucceed() ? request->succeeded : request->failed)
         callback(response);
@@ -152,26 +153,25 @@ WexoService::Remedy WexoService::remedy(const WexoExtRequest& request, const Wex
     if (response.httpResponseCode == 419) // the gateway wants fewer calls, not more
         return Remedy::None;
     if (response.code == u"FAIL_SYS_REQUEST_EXPIRED") {
-        const double gatewayTime =
-            response.json.value(QStringLiteral("data")).toMap().value(QStringLiteral("systime")).toDouble();
+        const double gatewayTime = response.json.value(u"data"_s).toMap().value(u"systime"_s).toDouble();
         if (gatewayTime <= 0)
             return Remedy::None;
-        m_configuration.setTimestampOffset(gatewayTime - now());
+        configuration_.setTimestampOffset(gatewayTime - now());
         return Remedy::SendAgain;
     }
     if (response.code != u"FAIL_SYS_SESSION_EXPIRED")
         return Remedy::None;
     // A late answer to a call from before the last sign-in says nothing of the new session.
-    if (const QString sid = m_account.sid(); !sid.isEmpty() && sid != request.m_sid)
+    if (const QString sid = account_.sid(); !sid.isEmpty() && sid != request.sid_)
         return Remedy::SendAgain;
-    m_expiredSession = {
-        {QStringLiteral("eventName"), QStringLiteral("SESSION_INVALID")},
-        {QStringLiteral("long_nick"), m_account.value(VNSDKAccountInfo::Nick)},
-        {QStringLiteral("msgCode"), response.code},
-        {QStringLiteral("S_STATUS"), QString::fromUtf8(response.headers.value("S"))},
-        {QStringLiteral("apiName"), response.json.value(QStringLiteral("api")).toString()},
-        {QStringLiteral("v"), response.json.value(QStringLiteral("v")).toString()},
+    expiredSession_ = {
+        {u"eventName"_s, u"SESSION_INVALID"_s},
+        {u"long_nick"_s, account_.value(VNSDKAccountInfo::Nick)},
+        {u"msgCode"_s, response.code},
+        {u"S_STATUS"_s, QString::fromUtf8(response.headers.value("S"))},
+        {u"apiName"_s, response.json.value(u"api"_s).toString()},
+        {u"v"_s, response.json.value(u"v"_s).toString()},
     };
-    m_login.markInvalidLogin();
+    login_.markInvalidLogin();
     return request.sessionExpiredOption == 0 || request.apiName == signOutApi ? Remedy::None : Remedy::SignIn;
 }

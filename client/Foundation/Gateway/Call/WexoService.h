@@ -32,9 +32,9 @@ private:
     void deliver(const std::shared_ptr<WexoExtRequest>& request, const WexoExtResponse& response);
     Remedy remedy(const WexoExtRequest& request, const WexoExtResponse& response);
 
-    VNSDKConfiguration& m_configuration;
-    VNSDKAccountInfo& m_account;
-    VNSDKUnitManager& m_units;
-    LoginAdapter& m_login;
-    QVariantMap m_expiredSession; // what the login module is told of it
+    VNSDKConfiguration& configuration_;
+    VNSDKAccountInfo& account_;
+    VNSDKUnitManager& units_;
+    LoginAdapter& login_;
+    QVariantMap expiredSession_; // what the login module is told of it
 };

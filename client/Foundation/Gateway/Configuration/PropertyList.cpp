@@ -3,6 +3,8 @@
 #include <QXmlStreamReader>
 #include <QXmlStreamWriter>
 
+using namespace Qt::StringLiterals;
+
 namespace propertylist {
 namespace {
 
@@ -12,19 +14,19 @@ constexpr int deepest = 32; // a damaged file must not exhaust the stack
 QVariant readValue(QXmlStreamReader& xml, int depth) {
     const QString type = xml.name().toString();
     if (depth > deepest) {
-        xml.raiseError(QStringLiteral("nested too deeply"));
+        xml.raiseError(u"nested too deeply"_s);
         return {};
     }
     if (type == u"dict") {
         QVariantMap map;
         while (xml.readNextStartElement()) {
             if (xml.name() != u"key") {
-                xml.raiseError(QStringLiteral("a value without a key"));
+                xml.raiseError(u"a value without a key"_s);
                 break;
             }
             const QString key = xml.readElementText();
             if (!xml.readNextStartElement()) {
-                xml.raiseError(QStringLiteral("a key without a value"));
+                xml.raiseError(u"a key without a value"_s);
                 break;
             }
             map.insert(key, readValue(xml, depth + 1));
@@ -48,16 +50,16 @@ QVariant readValue(QXmlStreamReader& xml, int depth) {
         return type == u"true";
     if (type == u"data")
         return QByteArray::fromBase64(text.toLatin1());
-    xml.raiseError(QStringLiteral("unknown type"));
+    xml.raiseError(u"unknown type"_s);
     return {};
 }
 
 void writeValue(QXmlStreamWriter& xml, const QVariant& value);
 
 void writeMap(QXmlStreamWriter& xml, const QVariantMap& map) {
-    xml.writeStartElement(QStringLiteral("dict"));
+    xml.writeStartElement(u"dict"_s);
     for (auto entry = map.cbegin(); entry != map.cend(); ++entry) {
-        xml.writeTextElement(QStringLiteral("key"), entry.key());
+        xml.writeTextElement(u"key"_s, entry.key());
         writeValue(xml, *entry);
     }
     xml.writeEndElement();
@@ -68,22 +70,21 @@ void writeValue(QXmlStreamWriter& xml, const QVariant& value) {
     case QMetaType::QVariantMap:
         return writeMap(xml, value.toMap());
     case QMetaType::QVariantList:
-        xml.writeStartElement(QStringLiteral("array"));
+        xml.writeStartElement(u"array"_s);
         for (const QVariant& element : value.toList())
             writeValue(xml, element);
         return xml.writeEndElement();
     case QMetaType::Bool:
-        return xml.writeEmptyElement(value.toBool() ? QStringLiteral("true") : QStringLiteral("false"));
+        return xml.writeEmptyElement(value.toBool() ? u"true"_s : u"false"_s);
     case QMetaType::Int:
     case QMetaType::LongLong:
-        return xml.writeTextElement(QStringLiteral("integer"), value.toString());
+        return xml.writeTextElement(u"integer"_s, value.toString());
     case QMetaType::Double:
-        return xml.writeTextElement(QStringLiteral("real"), QString::number(value.toDouble(), 'g', 17));
+        return xml.writeTextElement(u"real"_s, QString::number(value.toDouble(), 'g', 17));
     case QMetaType::QByteArray:
-        return xml.writeTextElement(QStringLiteral("data"),
-                                    QString::fromLatin1(value.toByteArray().toBase64()));
+        return xml.writeTextElement(u"data"_s, QString::fromLatin1(value.toByteArray().toBase64()));
     default:
-        return xml.writeTextElement(QStringLiteral("string"), value.toString());
+        return xml.writeTextElement(u"string"_s, value.toString());
     }
 }
 
@@ -106,8 +107,8 @@ QByteArray write(const QVariantMap& values) {
     xml.writeStartDocument();
     xml.writeDTD(QStringLiteral("<!DOCTYPE plist PUBLIC \"-//Apple//DTD PLIST 1.0//EN\" "
                                 "\"http://www.apple.com/DTDs/PropertyList-1.0.dtd\">"));
-    xml.writeStartElement(QStringLiteral("plist"));
-    xml.writeAttribute(QStringLiteral("version"), QStringLiteral("1.0"));
+    xml.writeStartElement(u"plist"_s);
+    xml.writeAttribute(u"version"_s, u"1.0"_s);
     writeMap(xml, values);
     xml.writeEndDocument();
     return bytes;

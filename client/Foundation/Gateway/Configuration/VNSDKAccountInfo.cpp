@@ -10,6 +10,8 @@
 
 #include <array>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 struct FieldNames {
@@ -57,7 +59,7 @@ VNSDKAccountInfo& VNSDKAccountInfo::shareInstance() {
 }
 
 VNSDKAccountInfo::VNSDKAccountInfo(platform::UserDefaults& defaults, LoginAdapter& login)
-    : m_defaults(defaults), m_login(login) {
+    : defaults_(defaults), login_(login) {
     if (!stored(Sid).isEmpty())
         handOverOlderSession();
 }
@@ -68,13 +70,13 @@ void VNSDKAccountInfo::handOverOlderSession() {
         const QString value = stored(Field(i));
         if (value.isEmpty())
             continue;
-        m_values.insert(Field(i), value);
+        values_.insert(Field(i), value);
         if (fields[i].handedOver)
             session.insert(QString::fromLatin1(fields[i].handedOver),
                            i == Cookies ? QJsonDocument::fromJson(value.toUtf8()).toVariant()
                                         : QVariant(value));
     }
-    m_login.storeSessionWithLoginResult(session);
+    login_.storeSessionWithLoginResult(session);
     forgetSession();
 }
 
@@ -87,14 +89,14 @@ void VNSDKAccountInfo::forgetSession() {
 
 void VNSDKAccountInfo::clearAccountInfo() {
     forgetSession();
-    postLater(QStringLiteral("kVNSDKLogoutNotifation"), {});
+    postLater(u"kVNSDKLogoutNotifation"_s, {});
 }
 
 QString VNSDKAccountInfo::value(Field field) const {
-    const QString value = m_values.value(field);
+    const QString value = values_.value(field);
     if (!value.isEmpty() || !fields[field].session)
         return value;
-    const QVariant inSession = m_login.currentSession().value(QString::fromLatin1(fields[field].session));
+    const QVariant inSession = login_.currentSession().value(QString::fromLatin1(fields[field].session));
     return field == Cookies && inSession.isValid()
                ? QString::fromUtf8(QJsonDocument::fromVariant(inSession).toJson(QJsonDocument::Compact))
                : inSession.toString();
@@ -102,17 +104,17 @@ QString VNSDKAccountInfo::value(Field field) const {
 
 void VNSDKAccountInfo::setValue(Field field, const QString& value) {
     if (field == UserId && !value.isEmpty() && value != stored(UserId))
-        postLater(QStringLiteral("kVNSDKLoginSuccessNotifation"), std::chrono::milliseconds(500));
-    m_values.insert(field, value);
+        postLater(u"kVNSDKLoginSuccessNotifation"_s, std::chrono::milliseconds(500));
+    values_.insert(field, value);
     const char* name = fields[field].stored;
-    m_defaults.setValue(QString::fromLatin1(name),
-                        value.isEmpty() ? QVariant()
-                                        : aes::encryptCbc(value.toUtf8(), cipherKey(name), zeroVector));
-    m_defaults.setValue(QStringLiteral("kUserInfoVersion"), QCoreApplication::applicationVersion());
+    defaults_.setValue(QString::fromLatin1(name),
+                       value.isEmpty() ? QVariant()
+                                       : aes::encryptCbc(value.toUtf8(), cipherKey(name), zeroVector));
+    defaults_.setValue(u"kUserInfoVersion"_s, QCoreApplication::applicationVersion());
 }
 
 QString VNSDKAccountInfo::stored(Field field) const {
     const char* name = fields[field].stored;
-    const QByteArray cipher = m_defaults.value(QString::fromLatin1(name)).toByteArray();
+    const QByteArray cipher = defaults_.value(QString::fromLatin1(name)).toByteArray();
     return QString::fromUtf8(aes::decryptCbc(cipher, cipherKey(name), zeroVector).value_or(QByteArray()));
 }

@@ -51,7 +51,7 @@ private:
     void forgetSession();
     QString stored(Field field) const;
 
-    platform::UserDefaults& m_defaults;
-    LoginAdapter& m_login;
-    QHash<Field, QString> m_values;
+    platform::UserDefaults& defaults_;
+    LoginAdapter& login_;
+    QHash<Field, QString> values_;
 };

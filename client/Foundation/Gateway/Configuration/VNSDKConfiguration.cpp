@@ -6,12 +6,14 @@
 
 #include <QCoreApplication>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
-const QString deviceKey = QStringLiteral("devicdID key");
-const QString deviceVersionKey = QStringLiteral("devicdID version key");
-const QString deviceAppKeyKey = QStringLiteral("device app key");
-const QString previousDeviceKey = QStringLiteral("kVNSDKNetworkSDKOldDeviceIdKey");
+const QString deviceKey = u"devicdID key"_s;
+const QString deviceVersionKey = u"devicdID version key"_s;
+const QString deviceAppKeyKey = u"device app key"_s;
+const QString previousDeviceKey = u"kVNSDKNetworkSDKOldDeviceIdKey"_s;
 
 bool sameIgnoringCase(const QString& a, const QString& b) {
     return a.compare(b, Qt::CaseInsensitive) == 0;
@@ -41,8 +43,8 @@ VNSDKConfiguration& VNSDKConfiguration::shareInstance() {
 }
 
 VNSDKConfiguration::VNSDKConfiguration(platform::UserDefaults& defaults, VNSDKPersistentStorage& storage)
-    : m_defaults(defaults), m_storage(storage), m_gateway(LQServiceSettings::developmentService()),
-      m_timestampOffset(storage.value(VNSDKPersistentStorage::timestampOffsetKey).toDouble()) {
+    : defaults_(defaults), storage_(storage), gateway_(LQServiceSettings::developmentService()),
+      timestampOffset_(storage.value(VNSDKPersistentStorage::timestampOffsetKey).toDouble()) {
     moveOlderDeviceIdentifier();
 }
 
@@ -51,31 +53,31 @@ VNSDKConfiguration::VNSDKConfiguration(platform::UserDefaults& defaults, VNSDKPe
 void VNSDKConfiguration::moveOlderDeviceIdentifier() {
     bool moved = false;
     for (const QString& key : {deviceKey, deviceVersionKey, previousDeviceKey, deviceAppKeyKey}) {
-        const QVariant value = m_defaults.value(key);
+        const QVariant value = defaults_.value(key);
         if (!value.isValid())
             continue;
         if (key != deviceAppKeyKey)
-            m_storage.setValue(key, value);
-        m_defaults.remove(key);
+            storage_.setValue(key, value);
+        defaults_.remove(key);
         moved = true;
     }
     if (moved)
-        m_storage.flush();
+        storage_.flush();
 }
 
 QUrl VNSDKConfiguration::gateway(const QString& ownHost, bool useHttps) const {
-    if (!m_gateway.isEmpty())
-        return m_gateway;
-    const bool test = m_environment == Environment::DailyTest || m_environment == Environment::SecondTest;
+    if (!gateway_.isEmpty())
+        return gateway_;
+    const bool test = environment_ == Environment::DailyTest || environment_ == Environment::SecondTest;
     QUrl url;
-    url.setScheme(test && !useHttps ? QStringLiteral("http") : QStringLiteral("https"));
-    url.setHost(ownHost.isEmpty() ? environmentHost(m_environment) : ownHost);
+    url.setScheme(test && !useHttps ? u"http"_s : u"https"_s);
+    url.setHost(ownHost.isEmpty() ? environmentHost(environment_) : ownHost);
     return url;
 }
 
 QString VNSDKConfiguration::appVersion() const {
     const QString version = QCoreApplication::applicationVersion();
-    return version.isEmpty() ? QStringLiteral("1.0") : version;
+    return version.isEmpty() ? u"1.0"_s : version;
 }
 
 QString VNSDKConfiguration::zkdid() const {
@@ -83,33 +85,33 @@ QString VNSDKConfiguration::zkdid() const {
 }
 
 QString VNSDKConfiguration::deviceID() const {
-    const bool valid = sameIgnoringCase(m_storage.value(deviceVersionKey).toString(), appVersion()) &&
-                       sameIgnoringCase(m_storage.value(deviceAppKeyKey).toString(), appKey());
-    return valid ? m_storage.value(deviceKey).toString() : QString();
+    const bool valid = sameIgnoringCase(storage_.value(deviceVersionKey).toString(), appVersion()) &&
+                       sameIgnoringCase(storage_.value(deviceAppKeyKey).toString(), appKey());
+    return valid ? storage_.value(deviceKey).toString() : QString();
 }
 
 void VNSDKConfiguration::setDeviceID(const QString& identifier) {
     if (identifier.isEmpty()) {
         for (const QString& key : {deviceKey, deviceVersionKey, deviceAppKeyKey})
-            m_storage.remove(key);
+            storage_.remove(key);
     } else {
-        m_storage.setValue(deviceKey, identifier);
-        m_storage.setValue(deviceVersionKey, appVersion());
-        m_storage.setValue(deviceAppKeyKey, appKey());
-        m_storage.setValue(previousDeviceKey, identifier);
+        storage_.setValue(deviceKey, identifier);
+        storage_.setValue(deviceVersionKey, appVersion());
+        storage_.setValue(deviceAppKeyKey, appKey());
+        storage_.setValue(previousDeviceKey, identifier);
     }
-    m_storage.flush();
+    storage_.flush();
 }
 
 QString VNSDKConfiguration::previousDeviceID() const {
-    return m_storage.value(previousDeviceKey).toString();
+    return storage_.value(previousDeviceKey).toString();
 }
 
 QString VNSDKConfiguration::commandVersions() const {
-    const QString environment = QString::number(int(m_environment));
+    const QString environment = QString::number(int(environment_));
     const auto version = [&](const QStringList& key) {
-        return m_defaults.value(key.join(u'.'), QStringLiteral("0")).toString();
+        return defaults_.value(key.join(u'.'), u"0"_s).toString();
     };
-    return version({QStringLiteral("cc_av"), appKey(), environment}) + u'|' +
-           version({QStringLiteral("cc_cv"), appKey(), appVersion(), environment});
+    return version({u"cc_av"_s, appKey(), environment}) + u'|' +
+           version({u"cc_cv"_s, appKey(), appVersion(), environment});
 }

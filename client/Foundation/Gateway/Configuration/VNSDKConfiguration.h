@@ -28,19 +28,19 @@ public:
     static VNSDKConfiguration& shareInstance();
     VNSDKConfiguration(platform::UserDefaults& defaults, VNSDKPersistentStorage& storage);
 
-    Environment environment() const { return m_environment; }
-    void setEnvironment(Environment environment) { m_environment = environment; }
+    Environment environment() const { return environment_; }
+    void setEnvironment(Environment environment) { environment_ = environment; }
 
     // Scheme, host and port of the gateway: the environment's, perhaps with a
     // call's own wishes, unless another gateway is set.
     QUrl gateway(const QString& ownHost = {}, bool useHttps = false) const;
-    void setGateway(const QUrl& base) { m_gateway = base; }
+    void setGateway(const QUrl& base) { gateway_ = base; }
 
-    QString appKey() const { return m_appKey; }
-    void setAppKey(const QString& key) { m_appKey = key; }
+    QString appKey() const { return appKey_; }
+    void setAppKey(const QString& key) { appKey_ = key; }
     QString appVersion() const;
-    QString channelTag() const { return m_channelTag; }
-    void setChannelTag(const QString& tag) { m_channelTag = tag; }
+    QString channelTag() const { return channelTag_; }
+    void setChannelTag(const QString& tag) { channelTag_ = tag; }
     QString zkdid() const;
 
     // The identifier that the gateway gave this device. It holds for the app
@@ -50,22 +50,20 @@ public:
     QString previousDeviceID() const; // the last one given, whoever it was for
 
     // Seconds by which the gateway's clock is ahead of this machine's.
-    double timestampOffset() const { return m_timestampOffset; }
-    void setTimestampOffset(double seconds) { m_timestampOffset = seconds; }
+    double timestampOffset() const { return timestampOffset_; }
+    void setTimestampOffset(double seconds) { timestampOffset_ = seconds; }
 
-    std::optional<Location> location() const { return m_location; }
-    void setLocation(std::optional<Location> location) { m_location = location; }
+    std::optional<Location> location() const { return location_; }
+    void setLocation(std::optional<Location> location) { location_ = location; }
 
     // Headers and query parameters that go with every call, unless the call has
     // its own by that name. Headers that the gateway itself reads are left out.
-    const HttpHeaders& globalHeaders() const { return m_globalHeaders; }
-    void setGlobalHeader(const QByteArray& name, const QByteArray& value) {
-        m_globalHeaders.set(name, value);
-    }
-    void removeGlobalHeader(const QByteArray& name) { m_globalHeaders.remove(name); }
-    const QMap<QString, QString>& globalParameters() const { return m_globalParameters; }
-    void setGlobalParameter(const QString& name, const QString& value) { m_globalParameters[name] = value; }
-    void removeGlobalParameter(const QString& name) { m_globalParameters.remove(name); }
+    const HttpHeaders& globalHeaders() const { return globalHeaders_; }
+    void setGlobalHeader(const QByteArray& name, const QByteArray& value) { globalHeaders_.set(name, value); }
+    void removeGlobalHeader(const QByteArray& name) { globalHeaders_.remove(name); }
+    const QMap<QString, QString>& globalParameters() const { return globalParameters_; }
+    void setGlobalParameter(const QString& name, const QString& value) { globalParameters_[name] = value; }
+    void removeGlobalParameter(const QString& name) { globalParameters_.remove(name); }
 
     // The versions of the last command and configuration that the gateway sent, as "0|0".
     QString commandVersions() const;
@@ -73,14 +71,14 @@ public:
 private:
     void moveOlderDeviceIdentifier();
 
-    platform::UserDefaults& m_defaults;
-    VNSDKPersistentStorage& m_storage;
-    Environment m_environment = Environment::Online;
-    QUrl m_gateway;
-    QString m_appKey;
-    QString m_channelTag;
-    double m_timestampOffset;
-    std::optional<Location> m_location;
-    HttpHeaders m_globalHeaders;
-    QMap<QString, QString> m_globalParameters;
+    platform::UserDefaults& defaults_;
+    VNSDKPersistentStorage& storage_;
+    Environment environment_ = Environment::Online;
+    QUrl gateway_;
+    QString appKey_;
+    QString channelTag_;
+    double timestampOffset_;
+    std::optional<Location> location_;
+    HttpHeaders globalHeaders_;
+    QMap<QString, QString> globalParameters_;
 };

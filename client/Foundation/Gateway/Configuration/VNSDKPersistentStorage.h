@@ -19,7 +19,7 @@ public:
     void flush() const;
 
 private:
-    const QString m_path;
-    mutable QMutex m_mutex;
-    QVariantMap m_values;
+    const QString path_;
+    mutable QMutex mutex_;
+    QVariantMap values_;
 };

@@ -7,19 +7,21 @@
 #include <QJsonObject>
 #include <QRegularExpression>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
-const QString unitsKey = QStringLiteral("kVNSDKUserUnitConfigureKey");
-const QString unitUserKey = QStringLiteral("kVNSDKUnitUserID");
-const QString unitPrefixKey = QStringLiteral("kVNSDKUnitPrefix");
-const QString unitTypeKey = QStringLiteral("kVNSDKUnitUnitType");
-const QString apiListKey = QStringLiteral("kVNSDKUnitAPIListKey");
-const QString apiListVersionKey = QStringLiteral("kVNSDKUnitAPIListVersionKey");
+const QString unitsKey = u"kVNSDKUserUnitConfigureKey"_s;
+const QString unitUserKey = u"kVNSDKUnitUserID"_s;
+const QString unitPrefixKey = u"kVNSDKUnitPrefix"_s;
+const QString unitTypeKey = u"kVNSDKUnitUnitType"_s;
+const QString apiListKey = u"kVNSDKUnitAPIListKey"_s;
+const QString apiListVersionKey = u"kVNSDKUnitAPIListVersionKey"_s;
 
 // The prefix becomes part of a host name that signed calls go to; anything but
 // a piece of a name could lead them elsewhere.
 bool isHostPrefix(const QString& prefix) {
-    static const QRegularExpression allowed(QStringLiteral("\\A[A-Za-z0-9.-]+\\z"));
+    static const QRegularExpression allowed(u"\\A[A-Za-z0-9.-]+\\z"_s);
     return allowed.match(prefix).hasMatch();
 }
 
@@ -47,25 +49,25 @@ VNSDKUnitManager& VNSDKUnitManager::shareInstance() {
 }
 
 VNSDKUnitManager::VNSDKUnitManager(platform::UserDefaults& defaults)
-    : m_defaults(defaults), m_units(defaults.value(unitsKey).toMap()) {
+    : defaults_(defaults), units_(defaults.value(unitsKey).toMap()) {
     setApiList(defaults.value(apiListKey).toMap());
 }
 
 QString VNSDKUnitManager::prefix(const QString& userId) const {
-    const QString prefix = m_units.value(userId).toMap().value(unitPrefixKey).toString();
+    const QString prefix = units_.value(userId).toMap().value(unitPrefixKey).toString();
     return isHostPrefix(prefix) ? prefix : QString();
 }
 
 std::optional<VNSDKUnitManager::Route> VNSDKUnitManager::route(const QString& api, const QString& version,
                                                                const QString& userId,
                                                                const QUrl& gateway) const {
-    const bool inUnit = m_units.value(userId).toMap().value(unitTypeKey).toInt() != 0;
+    const bool inUnit = units_.value(userId).toMap().value(unitTypeKey).toInt() != 0;
     const QString prefix = this->prefix(userId);
-    if (!inUnit || prefix.isEmpty() || m_apiListVersion.isEmpty() || !m_apis.contains(apiKey(api, version)))
+    if (!inUnit || prefix.isEmpty() || apiListVersion_.isEmpty() || !apis_.contains(apiKey(api, version)))
         return std::nullopt;
     QUrl unit = gateway;
     unit.setHost(prefix + gateway.host());
-    return Route{unit, m_apiListVersion};
+    return Route{unit, apiListVersion_};
 }
 
 void VNSDKUnitManager::handleAnswer(const HttpHeaders& headers, const QString& userId) {
@@ -79,25 +81,25 @@ void VNSDKUnitManager::setUnit(const QString& userId, bool inUnit, const QString
     if (userId.isEmpty() || !isHostPrefix(prefix))
         return;
     const QVariantMap unit{{unitUserKey, userId}, {unitPrefixKey, prefix}, {unitTypeKey, int(inUnit)}};
-    if (m_units.value(userId).toMap() == unit)
+    if (units_.value(userId).toMap() == unit)
         return;
-    m_units.insert(userId, unit);
-    m_defaults.setValue(unitsKey, m_units);
+    units_.insert(userId, unit);
+    defaults_.setValue(unitsKey, units_);
 }
 
 void VNSDKUnitManager::fetchApiList(const QString& text, const QString& version) {
-    if (m_fetching || (!m_apis.isEmpty() && version.compare(m_apiListVersion, Qt::CaseInsensitive) == 0))
+    if (fetching_ || (!apis_.isEmpty() && version.compare(apiListVersion_, Qt::CaseInsensitive) == 0))
         return;
-    const QUrl url(text.contains(u"://") ? text : QStringLiteral("https://") + text);
+    const QUrl url(text.contains(u"://") ? text : u"https://"_s + text);
     if (!url.isValid() || (url.scheme() != u"http" && url.scheme() != u"https"))
         return;
-    m_fetching = true;
+    fetching_ = true;
     HttpRequest request;
     request.url = url;
     VNSDKConnection::start(request, [this](const HttpOutcome& outcome) {
         const QJsonObject list = QJsonDocument::fromJson(outcome.body).object();
         platform::runOnMainThread([this, list = outcome.status == 200 ? list.toVariantMap() : QVariantMap()] {
-            m_fetching = false;
+            fetching_ = false;
             setApiList(list);
         });
     });
@@ -106,15 +108,15 @@ void VNSDKUnitManager::fetchApiList(const QString& text, const QString& version)
 void VNSDKUnitManager::setApiList(const QVariantMap& list) {
     if (list.isEmpty())
         return;
-    m_apiListVersion = list.value(QStringLiteral("version")).toString();
-    m_apis.clear();
-    for (const QVariant& element : list.value(QStringLiteral("apilist")).toList()) {
+    apiListVersion_ = list.value(u"version"_s).toString();
+    apis_.clear();
+    for (const QVariant& element : list.value(u"apilist"_s).toList()) {
         const QVariantMap entry = element.toMap();
-        const QString api = entry.value(QStringLiteral("api")).toString();
-        const QString version = entry.value(QStringLiteral("v")).toString();
+        const QString api = entry.value(u"api"_s).toString();
+        const QString version = entry.value(u"v"_s).toString();
         if (!api.isEmpty() && !version.isEmpty())
-            m_apis.insert(apiKey(api, version));
+            apis_.insert(apiKey(api, version));
     }
-    m_defaults.setValue(apiListKey, list);
-    m_defaults.setValue(apiListVersionKey, m_apiListVersion);
+    defaults_.setValue(apiListKey, list);
+    defaults_.setValue(apiListVersionKey, apiListVersion_);
 }

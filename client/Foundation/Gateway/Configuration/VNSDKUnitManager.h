@@ -34,9 +34,9 @@ private:
     void fetchApiList(const QString& url, const QString& version);
     void setUnit(const QString& userId, bool inUnit, const QString& prefix);
 
-    platform::UserDefaults& m_defaults;
-    QVariantMap m_units; // by user id, as stored
-    QString m_apiListVersion;
-    QSet<QString> m_apis; // "api_version" in lower case
-    bool m_fetching = false;
+    platform::UserDefaults& defaults_;
+    QVariantMap units_; // by user id, as stored
+    QString apiListVersion_;
+    QSet<QString> apis_; // "api_version" in lower case
+    bool fetching_ = false;
 };

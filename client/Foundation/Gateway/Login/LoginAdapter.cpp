@@ -14,29 +14,29 @@ LoginAdapter& LoginAdapter::sharedInstantce() {
 }
 
 std::shared_ptr<LoginProtocol> LoginAdapter::setCustomLoginModule(std::shared_ptr<LoginProtocol> module) {
-    return std::exchange(m_module, std::move(module));
+    return std::exchange(module_, std::move(module));
 }
 
 void LoginAdapter::markInvalidLogin() {
-    if (m_module)
-        m_module->markInvalidLogin();
+    if (module_)
+        module_->markInvalidLogin();
 }
 
 void LoginAdapter::storeSessionWithLoginResult(const QVariantMap& session) {
-    if (m_module)
-        m_module->storeSessionWithLoginResult(session);
+    if (module_)
+        module_->storeSessionWithLoginResult(session);
 }
 
 LoginAdapter::Attempt LoginAdapter::tryLogin(int option, const QVariantMap& extraInfo,
                                              LoginProtocol::Finished waiter) {
-    if (!m_module || m_waiters.size() >= mostWaiters)
+    if (!module_ || waiters_.size() >= mostWaiters)
         return Attempt::Impossible;
-    if (!m_running && m_module->isValidLogin())
+    if (!running_ && module_->isValidLogin())
         return Attempt::AlreadyValid;
-    m_waiters.push_back(std::move(waiter));
-    if (std::exchange(m_running, true))
+    waiters_.push_back(std::move(waiter));
+    if (std::exchange(running_, true))
         return Attempt::Waiting;
-    m_module->loginWithLoginOption(option, extraInfo, [this](LoginOutcome outcome) {
+    module_->loginWithLoginOption(option, extraInfo, [this](LoginOutcome outcome) {
         platform::runOnMainThread([this, outcome] { finish(outcome); });
     });
     return Attempt::Started;
@@ -44,7 +44,7 @@ LoginAdapter::Attempt LoginAdapter::tryLogin(int option, const QVariantMap& extr
 
 void LoginAdapter::finish(LoginOutcome outcome) {
     // Over before anyone hears of it: a waiter may need the next sign-in.
-    m_running = false;
-    for (const LoginProtocol::Finished& waiter : std::exchange(m_waiters, {}))
+    running_ = false;
+    for (const LoginProtocol::Finished& waiter : std::exchange(waiters_, {}))
         waiter(outcome);
 }

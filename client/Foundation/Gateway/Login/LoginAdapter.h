@@ -23,8 +23,8 @@ public:
     // session. Gives back the module that was there.
     std::shared_ptr<LoginProtocol> setCustomLoginModule(std::shared_ptr<LoginProtocol> module);
 
-    bool isValidLogin() const { return m_module && m_module->isValidLogin(); }
-    QVariantMap currentSession() const { return m_module ? m_module->currentSession() : QVariantMap(); }
+    bool isValidLogin() const { return module_ && module_->isValidLogin(); }
+    QVariantMap currentSession() const { return module_ ? module_->currentSession() : QVariantMap(); }
     void markInvalidLogin();
     void storeSessionWithLoginResult(const QVariantMap& session);
 
@@ -34,7 +34,7 @@ public:
 private:
     void finish(LoginOutcome outcome);
 
-    std::shared_ptr<LoginProtocol> m_module;
-    std::vector<LoginProtocol::Finished> m_waiters;
-    bool m_running = false;
+    std::shared_ptr<LoginProtocol> module_;
+    std::vector<LoginProtocol::Finished> waiters_;
+    bool running_ = false;
 };

@@ -8,11 +8,13 @@
 #include <QFileInfo>
 #include <QNetworkCookie>
 
+using namespace Qt::StringLiterals;
+
 QString CookieStore::defaultPath() {
-    return platform::paths::clientApplicationSupport() + QStringLiteral("/gateway.cookies");
+    return platform::paths::clientApplicationSupport() + u"/gateway.cookies"_s;
 }
 
-CookieStore::CookieStore(const QString& path) : m_path(path) {
+CookieStore::CookieStore(const QString& path) : path_(path) {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         return;
@@ -38,24 +40,24 @@ bool CookieStore::deleteCookie(const QNetworkCookie& cookie) {
 }
 
 void CookieStore::changed(const QNetworkCookie& cookie) {
-    if (cookie.isSessionCookie() || std::exchange(m_saving, true))
+    if (cookie.isSessionCookie() || std::exchange(saving_, true))
         return;
     // One write for all cookies of an answer.
     QMetaObject::invokeMethod(
         this,
         [this] {
-            m_saving = false;
+            saving_ = false;
             save();
         },
         Qt::QueuedConnection);
 }
 
 void CookieStore::save() const {
-    QDir().mkpath(QFileInfo(m_path).path());
+    QDir().mkpath(QFileInfo(path_).path());
     QByteArray lines;
     for (const QNetworkCookie& cookie : allCookies()) {
         if (!cookie.isSessionCookie())
             lines += cookie.toRawForm() + '\n';
     }
-    platform::writePrivateFile(m_path, lines);
+    platform::writePrivateFile(path_, lines);
 }

@@ -18,6 +18,6 @@ private:
     void changed(const QNetworkCookie& cookie);
     void save() const;
 
-    QString m_path;
-    bool m_saving = false;
+    QString path_;
+    bool saving_ = false;
 };

@@ -17,26 +17,26 @@ public:
 
     void set(const QByteArray& name, const QByteArray& value) {
         remove(name);
-        m_headers.append({name, value});
+        headers_.append({name, value});
     }
     void remove(const QByteArray& name) {
-        m_headers.removeIf([&](const Header& header) { return isNamed(header, name); });
+        headers_.removeIf([&](const Header& header) { return isNamed(header, name); });
     }
     QByteArray value(const QByteArray& name) const {
-        for (const Header& header : m_headers) {
+        for (const Header& header : headers_) {
             if (isNamed(header, name))
                 return header.second;
         }
         return {};
     }
-    auto begin() const { return m_headers.cbegin(); }
-    auto end() const { return m_headers.cend(); }
+    auto begin() const { return headers_.cbegin(); }
+    auto end() const { return headers_.cend(); }
 
 private:
     static bool isNamed(const Header& header, const QByteArray& name) {
         return header.first.compare(name, Qt::CaseInsensitive) == 0;
     }
-    QList<Header> m_headers;
+    QList<Header> headers_;
 };
 
 struct HttpRequest {

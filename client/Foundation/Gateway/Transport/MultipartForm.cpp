@@ -14,14 +14,14 @@ QByteArray quoted(const QString& name) {
 } // namespace
 
 void MultipartForm::addField(const QString& name, const QString& value) {
-    m_fields.append({"Content-Disposition: form-data; name=" + quoted(name) + "\r\n\r\n", value.toUtf8()});
+    fields_.append({"Content-Disposition: form-data; name=" + quoted(name) + "\r\n\r\n", value.toUtf8()});
 }
 
 void MultipartForm::addFile(const QString& name, const QString& fileName, const QByteArray& data,
                             const QByteArray& contentType) {
-    m_files.append({"Content-Disposition: form-data; name=" + quoted(name) +
-                        "; filename=" + quoted(fileName) + "\r\nContent-Type: " + contentType + "\r\n\r\n",
-                    data});
+    files_.append({"Content-Disposition: form-data; name=" + quoted(name) + "; filename=" + quoted(fileName) +
+                       "\r\nContent-Type: " + contentType + "\r\n\r\n",
+                   data});
 }
 
 // The fixed boundary, made longer only when a part contains it.
@@ -32,7 +32,7 @@ QByteArray MultipartForm::boundary() const {
                            [&](const Part& part) { return part.content.contains(text); });
     };
     QByteArray boundary = fixed;
-    for (int suffix = 1; contains(m_fields, boundary) || contains(m_files, boundary); ++suffix)
+    for (int suffix = 1; contains(fields_, boundary) || contains(files_, boundary); ++suffix)
         boundary = fixed + QByteArray::number(suffix);
     return boundary;
 }
@@ -40,7 +40,7 @@ QByteArray MultipartForm::boundary() const {
 MultipartForm::Encoded MultipartForm::encode() const {
     const QByteArray boundary = this->boundary();
     QByteArray body = "--" + boundary;
-    for (const Part& part : m_fields + m_files)
+    for (const Part& part : fields_ + files_)
         body += "\r\n" + part.head + part.content + "\r\n--" + boundary;
     return {"multipart/form-data; charset=utf-8; boundary=" + boundary, body + "--\r\n"};
 }

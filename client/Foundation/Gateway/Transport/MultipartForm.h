@@ -11,7 +11,7 @@ public:
     void addFile(const QString& name, const QString& fileName, const QByteArray& data,
                  const QByteArray& contentType = "application/octet-stream");
 
-    bool isEmpty() const { return m_fields.isEmpty() && m_files.isEmpty(); }
+    bool isEmpty() const { return fields_.isEmpty() && files_.isEmpty(); }
 
     struct Encoded {
         QByteArray contentType;
@@ -26,6 +26,6 @@ private:
     };
     QByteArray boundary() const;
 
-    QList<Part> m_fields;
-    QList<Part> m_files;
+    QList<Part> fields_;
+    QList<Part> files_;
 };

@@ -8,6 +8,8 @@
 
 #include <atomic>
 
+using namespace Qt::StringLiterals;
+
 struct VNSDKConnection::State {
     Finished finished;
     std::atomic<bool> cancelled = false;
@@ -17,10 +19,9 @@ struct VNSDKConnection::State {
 namespace {
 
 NetworkThread& network() {
-    static NetworkThread& thread =
-        NetworkThread::start(QStringLiteral("network"), [](QNetworkAccessManager& manager) {
-            manager.setCookieJar(new CookieStore(CookieStore::defaultPath()));
-        });
+    static NetworkThread& thread = NetworkThread::start(u"network"_s, [](QNetworkAccessManager& manager) {
+        manager.setCookieJar(new CookieStore(CookieStore::defaultPath()));
+    });
     return thread;
 }
 
@@ -68,7 +69,7 @@ QNetworkRequest networkRequest(const HttpRequest& request) {
 
 } // namespace
 
-VNSDKConnection::VNSDKConnection(std::shared_ptr<State> state) : m_state(std::move(state)) {}
+VNSDKConnection::VNSDKConnection(std::shared_ptr<State> state) : state_(std::move(state)) {}
 
 std::shared_ptr<VNSDKConnection> VNSDKConnection::start(HttpRequest request, Finished finished) {
     return start([request = std::move(request)] { return request; }, std::move(finished));
@@ -104,9 +105,9 @@ std::shared_ptr<VNSDKConnection> VNSDKConnection::start(std::function<HttpReques
 }
 
 void VNSDKConnection::cancel() {
-    if (m_state->cancelled.exchange(true))
+    if (state_->cancelled.exchange(true))
         return;
-    network().run([state = m_state](QNetworkAccessManager&) {
+    network().run([state = state_](QNetworkAccessManager&) {
         if (state->reply)
             state->reply->abort();
     });

@@ -22,5 +22,5 @@ public:
 private:
     struct State;
     explicit VNSDKConnection(std::shared_ptr<State> state);
-    std::shared_ptr<State> m_state;
+    std::shared_ptr<State> state_;
 };

@@ -18,19 +18,22 @@ public:
     virtual void exec(const QVariantMap& param) = 0;
 };
 
-// Several commands, told apart by how their alias ends; the first that fits is
-// run. Unlike the registry this looks at the letters' case.
+// Several commands of one scheme, told apart by how their alias ends; the first
+// that fits is run. Unlike the registry this looks at the letters' case.
 class LQFunctionRouteCommand : public LQCommand {
 public:
     using Operation = std::function<void(const QVariantMap& param)>;
     struct Route {
-        QString suffix;
+        QString suffix; // all after "scheme://"
         Operation operation;
     };
 
-    explicit LQFunctionRouteCommand(std::vector<Route> routes) : m_routes(std::move(routes)) {}
+    LQFunctionRouteCommand(const QString& scheme, std::vector<Route> routes)
+        : scheme_(scheme), routes_(std::move(routes)) {}
+    QStringList aliases() const;                              // of all its commands
     Operation mapAliasToSelector(const QString& alias) const; // empty: none of them
 
 private:
-    std::vector<Route> m_routes;
+    QString scheme_;
+    std::vector<Route> routes_;
 };

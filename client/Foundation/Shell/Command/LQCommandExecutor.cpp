@@ -2,10 +2,19 @@
 
 #include <algorithm>
 
+using namespace Qt::StringLiterals;
+
+QStringList LQFunctionRouteCommand::aliases() const {
+    QStringList aliases;
+    for (const Route& route : routes_)
+        aliases << scheme_ + "://"_L1 + route.suffix;
+    return aliases;
+}
+
 LQFunctionRouteCommand::Operation LQFunctionRouteCommand::mapAliasToSelector(const QString& alias) const {
     const auto route = std::ranges::find_if(
-        m_routes, [&](const Route& candidate) { return alias.endsWith(candidate.suffix); });
-    return route == m_routes.end() ? Operation() : route->operation;
+        routes_, [&](const Route& candidate) { return alias.endsWith(candidate.suffix); });
+    return route == routes_.end() ? Operation() : route->operation;
 }
 
 bool LQStaticCommandExecutor::conformsToCommand(const LQCommand& provider) const {
@@ -21,7 +30,7 @@ bool LQFunctionRouteCommandExecutor::conformsToCommand(const LQCommand& provider
 }
 
 void LQFunctionRouteCommandExecutor::exec(LQCommand& provider, const QVariantMap& param) {
-    const QString alias = param.value(QStringLiteral("_alias")).toString();
+    const QString alias = param.value(u"_alias"_s).toString();
     if (const auto operation = static_cast<LQFunctionRouteCommand&>(provider).mapAliasToSelector(alias))
         operation(param);
 }

@@ -18,22 +18,22 @@ void LQCommandManager::registerCommand(std::type_index type,
                                        const QString& alias) {
     if (lookup(alias))
         return;
-    LQCommandEntity& command = m_commands[type];
+    LQCommandEntity& command = commands_[type];
     if (!command.provider) {
         command.provider = make();
         command.accessNeedAuthority = command.provider->accessNeedAuthority();
     }
     command.aliases << alias;
-    m_aliases.insert(alias.toLower(), &command);
+    aliases_.insert(alias.toLower(), &command);
 }
 
 const LQCommandEntity* LQCommandManager::lookup(const QString& alias) const {
-    return m_aliases.value(alias.toLower());
+    return aliases_.value(alias.toLower());
 }
 
 QStringList LQCommandManager::exportRegisteredCommand() const {
     QStringList commands;
-    for (const auto& [type, command] : m_commands) {
+    for (const auto& [type, command] : commands_) {
         const std::unique_ptr<char, decltype(&std::free)> name(
             abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr), std::free);
         for (const QString& alias : command.aliases)
@@ -43,11 +43,11 @@ QStringList LQCommandManager::exportRegisteredCommand() const {
 }
 
 void LQCommandManager::registerCommandExecutor(std::unique_ptr<LQTypicalCommandExecutor> executor) {
-    m_executors.push_back(std::move(executor));
+    executors_.push_back(std::move(executor));
 }
 
 LQTypicalCommandExecutor* LQCommandManager::lookupExecutorForCommand(const LQCommandEntity& command) const {
-    for (const auto& executor : m_executors | std::views::reverse) {
+    for (const auto& executor : executors_ | std::views::reverse) {
         if (executor->conformsToCommand(*command.provider))
             return executor.get();
     }
@@ -56,9 +56,9 @@ LQTypicalCommandExecutor* LQCommandManager::lookupExecutorForCommand(const LQCom
 
 void LQCommandManager::registerPluginCommandExecutor(std::shared_ptr<LQPluginCommandExecutor> executor) {
     for (const QString& scheme : executor->conformsToScheme())
-        m_pluginExecutors.insert(scheme.toLower(), executor);
+        pluginExecutors_.insert(scheme.toLower(), executor);
 }
 
 LQPluginCommandExecutor* LQCommandManager::lookupPluginCommandExecutorForScheme(const QString& scheme) const {
-    return m_pluginExecutors.value(scheme.toLower()).get();
+    return pluginExecutors_.value(scheme.toLower()).get();
 }

@@ -27,6 +27,12 @@ public:
         registerCommand(
             typeid(Provider), [] { return std::make_unique<Provider>(); }, alias);
     }
+    // All commands of a provider that lists them itself.
+    template <std::derived_from<LQFunctionRouteCommand> Provider>
+    void registerCommands() {
+        for (const QString& alias : Provider().aliases())
+            registerCommand<Provider>(alias);
+    }
     const LQCommandEntity* lookup(const QString& alias) const; // null: unknown
 
     QStringList exportRegisteredCommand() const; // "alias,provider", in no order
@@ -42,8 +48,8 @@ private:
     void registerCommand(std::type_index type, const std::function<std::unique_ptr<LQCommand>()>& make,
                          const QString& alias);
 
-    std::map<std::type_index, LQCommandEntity> m_commands;
-    QHash<QString, const LQCommandEntity*> m_aliases;
-    std::vector<std::unique_ptr<LQTypicalCommandExecutor>> m_executors;
-    QHash<QString, std::shared_ptr<LQPluginCommandExecutor>> m_pluginExecutors;
+    std::map<std::type_index, LQCommandEntity> commands_;
+    QHash<QString, const LQCommandEntity*> aliases_;
+    std::vector<std::unique_ptr<LQTypicalCommandExecutor>> executors_;
+    QHash<QString, std::shared_ptr<LQPluginCommandExecutor>> pluginExecutors_;
 };

@@ -18,13 +18,13 @@ QString schemeKey(const QString& scheme) {
 
 LQRewriteRule::LQRewriteRule(const QString& regexp, const QString& outputTemplate, const QString& scheme,
                              quint64 weight)
-    : m_regexp(regexp), m_template(outputTemplate), m_scheme(schemeKey(scheme)), m_weight(weight) {}
+    : regexp_(regexp), template_(outputTemplate), scheme_(schemeKey(scheme)), weight_(weight) {}
 
 std::optional<LQRewriteResult> LQRewriteRule::rewrite(const LQCommandURL& url) const {
-    const auto found = m_regexp.match(url.text);
+    const auto found = regexp_.match(url.text);
     if (!found.hasMatch())
         return {};
-    QString text = m_template;
+    QString text = template_;
     for (int group = 0; group <= found.lastCapturedIndex(); ++group) {
         if (found.hasCaptured(group))
             text.replace(u'$' + QString::number(group), found.captured(group));
@@ -56,14 +56,14 @@ void LQRewriteChain::addRules(const QList<LQRewriteRule>& rules) {
         return;
     QHash<QString, QList<LQRewriteRule>> groups;
     for (const LQRewriteRule& rule : rules) {
-        auto& group = groups[rule.m_scheme];
-        if (std::ranges::none_of(group, [&](const auto& other) { return other.m_regexp == rule.m_regexp; }))
+        auto& group = groups[rule.scheme_];
+        if (std::ranges::none_of(group, [&](const auto& other) { return other.regexp_ == rule.regexp_; }))
             group << rule;
     }
     for (auto& group : groups)
-        std::ranges::stable_sort(group, {}, &LQRewriteRule::m_weight);
-    const std::lock_guard lock(m_mutex);
-    m_rules = std::move(groups);
+        std::ranges::stable_sort(group, {}, &LQRewriteRule::weight_);
+    const std::lock_guard lock(mutex_);
+    rules_ = std::move(groups);
 }
 
 std::optional<LQRewriteResult> LQRewriteChain::rewrite(const QString& text) const {
@@ -72,8 +72,8 @@ std::optional<LQRewriteResult> LQRewriteChain::rewrite(const QString& text) cons
         return {};
     QList<LQRewriteRule> rules;
     {
-        const std::lock_guard lock(m_mutex);
-        rules = m_rules.value(schemeKey(url->scheme()));
+        const std::lock_guard lock(mutex_);
+        rules = rules_.value(schemeKey(url->scheme()));
     }
     for (const LQRewriteRule& rule : rules) {
         if (!rule.enable)

@@ -31,10 +31,10 @@ public:
 
 private:
     friend class LQRewriteChain;
-    QRegularExpression m_regexp;
-    QString m_template;
-    QString m_scheme;
-    quint64 m_weight; // rules with less of it go first
+    QRegularExpression regexp_;
+    QString template_;
+    QString scheme_;
+    quint64 weight_; // rules with less of it go first
 };
 
 class LQRewriteChain {
@@ -50,6 +50,6 @@ public:
 private:
     LQRewriteChain() = default;
 
-    mutable std::mutex m_mutex;
-    QHash<QString, QList<LQRewriteRule>> m_rules;
+    mutable std::mutex mutex_;
+    QHash<QString, QList<LQRewriteRule>> rules_;
 };

@@ -17,8 +17,8 @@ class LQPipelineConfigurationDefault : public LQPipelineConfiguration {
 } // namespace
 
 void LQAbstractValve::pass(const QString& alias, QVariantMap& param) const {
-    if (m_nextValve)
-        m_nextValve->invoke(alias, param);
+    if (nextValve_)
+        nextValve_->invoke(alias, param);
 }
 
 LQPipelineValve& LQPipelineValve::sharedInstance() {
@@ -31,16 +31,16 @@ LQPipelineValve::LQPipelineValve() {
 }
 
 void LQPipelineValve::setup(std::unique_ptr<LQPipelineConfiguration> configuration) {
-    m_configuration = std::move(configuration);
+    configuration_ = std::move(configuration);
     std::unique_ptr<LQAbstractValve> first;
-    for (auto& valve : m_configuration->valveChain() | std::views::reverse) {
-        valve->m_nextValve = std::move(first);
+    for (auto& valve : configuration_->valveChain() | std::views::reverse) {
+        valve->nextValve_ = std::move(first);
         first = std::move(valve);
     }
-    m_firstValve = std::move(first);
+    firstValve_ = std::move(first);
 }
 
 void LQPipelineValve::invoke(const QString& alias, QVariantMap& param) {
-    if (const auto first = m_firstValve)
+    if (const auto first = firstValve_)
         first->invoke(alias, param);
 }

@@ -18,7 +18,7 @@ protected:
 
 private:
     friend class LQPipelineValve;
-    std::unique_ptr<LQAbstractValve> m_nextValve;
+    std::unique_ptr<LQAbstractValve> nextValve_;
 };
 
 // Whether someone is signed in, and the command that changes that.
@@ -45,11 +45,11 @@ public:
 
     void setup(std::unique_ptr<LQPipelineConfiguration> configuration);
     void invoke(const QString& alias, QVariantMap& param);
-    const LQPipelineConfiguration& configuration() const { return *m_configuration; }
+    const LQPipelineConfiguration& configuration() const { return *configuration_; }
 
 private:
     LQPipelineValve();
 
-    std::unique_ptr<LQPipelineConfiguration> m_configuration;
-    std::shared_ptr<LQAbstractValve> m_firstValve; // commands on their way keep their chain
+    std::unique_ptr<LQPipelineConfiguration> configuration_;
+    std::shared_ptr<LQAbstractValve> firstValve_; // commands on their way keep their chain
 };

@@ -4,7 +4,6 @@
 #include "Shell/Command/LQCommandManager.h"
 #include "Shell/LQCommandURL.h"
 #include "Shell/LQShell.h"
-#include "Shell/Neighbours.h"
 #include "Shell/Rewrite/LQRewriteChain.h"
 
 using namespace Qt::StringLiterals;
@@ -12,11 +11,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 const QString flag = u"LQShell"_s;
-
-class LQMacAuthorityService : public LQAuthorityService {
-    QString loginCommand() const override { return u"lqcommand://account/login"_s; }
-    bool isLogin() const override { return Neighbours::all().account->isLogin(); }
-};
 
 } // namespace
 
@@ -78,8 +72,4 @@ std::vector<std::unique_ptr<LQAbstractValve>> LQMacPipelineConfiguration::valveC
     chain.push_back(std::make_unique<LQRewriteValve>());
     chain.push_back(std::make_unique<LQExecutorValve>());
     return chain;
-}
-
-std::unique_ptr<LQAuthorityService> LQMacPipelineConfiguration::authorityService() const {
-    return std::make_unique<LQMacAuthorityService>();
 }

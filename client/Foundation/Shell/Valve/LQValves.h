@@ -26,8 +26,8 @@ class LQExecutorValve : public LQAbstractValve {
     void invoke(const QString& alias, QVariantMap& param) override;
 };
 
+// The chain alone: who can sign a user in adds the authority service.
 class LQMacPipelineConfiguration : public LQPipelineConfiguration {
 public:
     std::vector<std::unique_ptr<LQAbstractValve>> valveChain() const override;
-    std::unique_ptr<LQAuthorityService> authorityService() const override;
 };

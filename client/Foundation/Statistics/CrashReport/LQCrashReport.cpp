@@ -10,10 +10,12 @@
 #include <QCoreApplication>
 #include <QDir>
 
+using namespace Qt::StringLiterals;
+
 namespace LQCrashReport {
 namespace {
 
-const QString program = QStringLiteral("Pelora音乐");
+const QString program = u"Pelora音乐"_s;
 constexpr qint32 crashEvent = 61006;
 
 // "name_YYYY-MM-DD-HHMMSS_host.crash"; names of another form count as new.
@@ -32,7 +34,7 @@ void send(const QString& path, const QString& device) {
         return;
     if (!report.isEmpty() && !report.startsWith("\x1f\x8b"))
         report = telemetry::gzip(report);
-    const telemetry::Event event{.page = QStringLiteral("PeloraMac"),
+    const telemetry::Event event{.page = u"PeloraMac"_s,
                                  .id = crashEvent,
                                  .arg1 = QString::fromLatin1(report.toBase64()),
                                  .arg2 = device};
@@ -43,7 +45,7 @@ void send(const QString& path, const QString& device) {
 } // namespace
 
 QString folder() {
-    return platform::paths::clientApplicationSupport() + QStringLiteral("/Logs/DiagnosticReports");
+    return platform::paths::clientApplicationSupport() + u"/Logs/DiagnosticReports"_s;
 }
 
 QStringList reportsToSend(const QString& folder) {
@@ -59,8 +61,8 @@ void reportCrash() {
     VNRestSendService::shareInstance().configBasicParamWithVNConfiguration({
         .appkey = LQServiceSettings::appKey,
         .appVersion = QCoreApplication::applicationVersion(),
-        .channel = QStringLiteral("内部灰度"),
-        .usernick = QStringLiteral("Default"),
+        .channel = u"内部灰度"_s,
+        .usernick = u"Default"_s,
     });
     const QStringList reports = reportsToSend(folder());
     platform::recordCrashes(folder(), program);

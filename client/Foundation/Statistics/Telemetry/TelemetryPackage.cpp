@@ -7,6 +7,8 @@
 
 #include <zlib.h>
 
+using namespace Qt::StringLiterals;
+
 namespace telemetry {
 namespace {
 
@@ -14,7 +16,7 @@ constexpr qsizetype largestText = 32'767;
 constexpr qsizetype largestBody = 30'720;
 
 QString orDash(const QString& text) {
-    return text.isEmpty() ? QStringLiteral("-") : text;
+    return text.isEmpty() ? u"-"_s : text;
 }
 
 QString describe(const QVariantMap& properties) {
@@ -76,16 +78,16 @@ QByteArray compress(const QByteArray& data, int format, const QByteArray& dictio
 QString traceLine(const Event& event, qint64 milliseconds) {
     const QDateTime time = QDateTime::fromSecsSinceEpoch(milliseconds / 1000, Qt::OffsetFromUTC, 8 * 3600);
     const QStringList fields = {
-        time.toString(QStringLiteral("yyyy-MM-dd HH:mm:ss")),
+        time.toString(u"yyyy-MM-dd HH:mm:ss"_s),
         QString::number(milliseconds),
-        event.page.isNull() ? QStringLiteral("ZK") : event.page,
+        event.page.isNull() ? u"ZK"_s : event.page,
         QString::number(event.id),
         orDash(event.arg1),
         orDash(event.arg2),
         orDash(event.arg3),
         orDash(describe(event.properties)),
     };
-    return fields.join(QStringLiteral("||"));
+    return fields.join(u"||"_s);
 }
 
 std::optional<QByteArray> package(const QString& sessionText, const QString& traceLine,

@@ -20,13 +20,15 @@
 
 #include <semaphore>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 QUrl uploadUrl() {
     QUrl url = LQServiceSettings::developmentService();
     if (url.isEmpty())
-        url = QUrl(QStringLiteral("https://") + LQServiceSettings::telemetryHost);
-    url.setPath(QStringLiteral("/rest/ur"));
+        url = QUrl(u"https://"_s + LQServiceSettings::telemetryHost);
+    url.setPath(u"/rest/ur"_s);
     // The uploader's own identity, the same for every event and user.
     url.setQuery(QStringLiteral("ak=73960814&av=1.0&c=Statistic%40mirrak.1.0.6&v=1.0"
                                 "&s=00000000000000000000000000000000&d=AAAAAAAAAAAAAAAAAAAAAA%3D%3D"
@@ -60,8 +62,7 @@ HttpOutcome runAndWait(HttpRequest request) {
 
 bool accepted(const QByteArray& answer) {
     return answer.contains(R"(success":"success)") ||
-           QJsonDocument::fromJson(answer).object().value(QStringLiteral("success")) ==
-               QStringLiteral("success");
+           QJsonDocument::fromJson(answer).object().value(u"success"_s) == u"success"_s;
 }
 
 qint64 now() {
@@ -78,11 +79,11 @@ VNRestSendService& VNRestSendService::shareInstance() {
 void VNRestSendService::configBasicParamWithVNConfiguration(const VNRestConfiguration& configuration) {
     if (configuration.appkey.isEmpty())
         return;
-    const std::lock_guard lock(m_mutex);
-    m_configuration = configuration;
+    const std::lock_guard lock(mutex_);
+    configuration_ = configuration;
     const QScreen* screen = QGuiApplication::primaryScreen();
     const QSize size = screen ? screen->availableGeometry().size() : QSize(0, 0);
-    m_device = {
+    device_ = {
         .hardwareAddress = platform::hardwareAddress(),
         .system = platform::systemName(),
         .systemVersion = QSysInfo::productVersion(),
@@ -94,9 +95,9 @@ void VNRestSendService::configBasicParamWithVNConfiguration(const VNRestConfigur
 }
 
 bool VNRestSendService::sendLogSync(const telemetry::Event& event) {
-    const std::lock_guard lock(m_mutex);
-    if (m_configuration.appkey.isEmpty()) {
-        LQLog(QStringLiteral("Telemetry"), QStringLiteral(">>>>>>> please init >>>>>>>>> "), LQLogError);
+    const std::lock_guard lock(mutex_);
+    if (configuration_.appkey.isEmpty()) {
+        LQLog(u"Telemetry"_s, u">>>>>>> please init >>>>>>>>> "_s, LQLogError);
         return false;
     }
     const auto package =
@@ -107,8 +108,7 @@ bool VNRestSendService::sendLogSync(const telemetry::Event& event) {
 void VNRestSendService::sendLogAsync(const telemetry::Event& event) {
     platform::runInBackground([this, event] {
         if (!sendLogSync(event))
-            LQLog(QStringLiteral("Telemetry"), QStringLiteral(">>>>>>> send log async failure! >>>>>>> "),
-                  LQLogError);
+            LQLog(u"Telemetry"_s, u">>>>>>> send log async failure! >>>>>>> "_s, LQLogError);
     });
 }
 
@@ -116,34 +116,34 @@ void VNRestSendService::sendLogAsync(const telemetry::Event& event) {
 // always been sent, whatever the machine.
 QString VNRestSendService::sessionText() const {
     static const qint64 sessionStart = now();
-    const QString device = telemetryDeviceIdentifier(m_device.hardwareAddress);
+    const QString device = telemetryDeviceIdentifier(device_.hardwareAddress);
     const QString none;
     const QStringList fields = {
-        QStringLiteral("5.0.1"),
+        u"5.0.1"_s,
         device,
         none,
-        m_device.system,
-        m_device.model,
+        device_.system,
+        device_.model,
         device,
-        m_device.model,
-        m_device.resolution,
+        device_.model,
+        device_.resolution,
         none,
-        QStringLiteral("WiFi"),
-        QStringLiteral("Unknown"),
-        m_configuration.channel,
-        m_configuration.appkey,
-        m_configuration.appVersion,
+        u"WiFi"_s,
+        u"Unknown"_s,
+        configuration_.channel,
+        configuration_.appkey,
+        configuration_.appVersion,
         none,
-        m_configuration.usernick,
+        configuration_.usernick,
         none,
         none,
-        m_device.language,
-        QStringLiteral("iPhone OS"),
-        m_device.systemVersion,
-        QStringLiteral("iOS"),
-        QStringLiteral("Rest1.0.0"),
+        device_.language,
+        u"iPhone OS"_s,
+        device_.systemVersion,
+        u"iOS"_s,
+        u"Rest1.0.0"_s,
         QString::number(sessionStart),
-        m_device.zkdid,
+        device_.zkdid,
         none,
         none,
         none,
@@ -151,7 +151,7 @@ QString VNRestSendService::sessionText() const {
     };
     QString text;
     for (const QString& field : fields)
-        text += (field.isEmpty() ? QStringLiteral("-") : field) + QStringLiteral("||");
+        text += (field.isEmpty() ? u"-"_s : field) + u"||"_s;
     return text;
 }
 

@@ -30,11 +30,11 @@ public:
 private:
     QString sessionText() const;
 
-    std::mutex m_mutex;
-    VNRestConfiguration m_configuration;
+    std::mutex mutex_;
+    VNRestConfiguration configuration_;
     struct {
         QString hardwareAddress, system, systemVersion, model, resolution, language, zkdid;
-    } m_device;
+    } device_;
 };
 
 // The identifier of a machine by its network hardware address; without one it

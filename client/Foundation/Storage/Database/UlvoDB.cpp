@@ -71,8 +71,7 @@ quint64 UlvoDB::setConnectionCount(quint64 count) {
         open = pool.setConnectionCount(count);
         return 0;
     };
-    execute(scheduler.get(), std::move(operation));
-    return open;
+    return execute(scheduler.get(), std::move(operation)).error ? 0 : open;
 }
 
 void UlvoDB::setDBLogger(const std::weak_ptr<UVFSLoggerProtocol>& logger) {

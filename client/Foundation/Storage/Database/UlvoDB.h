@@ -9,8 +9,8 @@ class DBProcessorManager;
 class UlvoDBSQLExtProcessor;
 class UVFSLoggerProtocol;
 
-// What every call of a database answers.
-struct UlvoDBExecResult {
+// What every call of a database answers, to be looked at: most failures show only here.
+struct [[nodiscard]] UlvoDBExecResult {
     // Domain "ulvovfs", with the codes of DatabaseErrorCode or the engine's.
     std::optional<LQError> error = {};
     UlvoDBResultSet resultSet = {}; // of a query that succeeded

@@ -126,13 +126,13 @@ bool UVFSFileStore::containsDataForKey(const UVFSKey& key) {
     return false;
 }
 
-void UVFSFileStore::removeDataForKey(const UVFSKey& key) {
+bool UVFSFileStore::removeDataForKey(const UVFSKey& key) {
     const QString path = pathOf(fileName(key));
-    if (QFile::remove(path) || !QFile::exists(path))
-        update(existingDatabase(), "delete from %1 where %2"_L1, {}, key);
+    return (QFile::remove(path) || !QFile::exists(path)) &&
+           isRemoved(update(existingDatabase(), "delete from %1 where %2"_L1, {}, key));
 }
 
-void UVFSFileStore::removeAllData() {
-    if (!folder.isNull() && QDir(folder).removeRecursively())
-        existingDatabase().execUpdate("delete from "_L1 + table);
+bool UVFSFileStore::removeAllData() {
+    return folder.isNull() || (QDir(folder).removeRecursively() &&
+                               isRemoved(existingDatabase().execUpdate("delete from "_L1 + table)));
 }

@@ -13,8 +13,8 @@ public:
     std::optional<QByteArray> dataForKey(const UVFSKey& key, std::optional<LQError>& error) override;
     std::optional<LQError> setData(const QByteArray& data, const UVFSKey& key, quint64 options) override;
     bool containsDataForKey(const UVFSKey& key) override; // also forgets an entry whose file is gone
-    void removeDataForKey(const UVFSKey& key) override;
-    void removeAllData() override;
+    bool removeDataForKey(const UVFSKey& key) override;
+    bool removeAllData() override;
 
 private:
     QString fileName(const UVFSKey& key) const;

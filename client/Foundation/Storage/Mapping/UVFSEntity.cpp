@@ -63,8 +63,8 @@ UlvoDB UVFSEntity::database() const {
     return db;
 }
 
-void UVFSEntity::clearRecords() const {
-    database().execUpdate("DELETE FROM "_L1 + name);
+bool UVFSEntity::clearRecords() const {
+    return !database().execUpdate("DELETE FROM "_L1 + name).error;
 }
 
 bool UVFSEntity::isPrepared(const UlvoDB& db) const {
@@ -73,7 +73,9 @@ bool UVFSEntity::isPrepared(const UlvoDB& db) const {
 }
 
 bool UVFSEntity::prepareTable(UlvoDB& db) const {
-    db.execUpdate(u"CREATE TABLE IF NOT EXISTS %1 (Id INTEGER PRIMARY KEY AUTOINCREMENT)"_s.arg(name));
+    if (db.execUpdate(u"CREATE TABLE IF NOT EXISTS %1 (Id INTEGER PRIMARY KEY AUTOINCREMENT)"_s.arg(name))
+            .error)
+        return false;
     QStringList columns;
     for (auto rows = db.execQuery(u"PRAGMA table_info(%1)"_s.arg(name)).resultSet; rows.next();)
         columns << rows.stringForColumn(u"name");
@@ -88,8 +90,11 @@ bool UVFSEntity::prepareTable(UlvoDB& db) const {
              db.execUpdate(fill, {UVFSValue::toColumn(property, property.defaultValue)}).error))
             return false;
     }
-    for (const UVFSIndex& index : options.indexes)
-        db.execUpdate(u"CREATE INDEX IF NOT EXISTS idx_%1_%2 ON %1 (%2 %3)"_s.arg(name, index.property,
-                                                                                  orderText(index.order)));
+    for (const UVFSIndex& index : options.indexes) {
+        const auto result = db.execUpdate(u"CREATE INDEX IF NOT EXISTS idx_%1_%2 ON %1 (%2 %3)"_s.arg(
+            name, index.property, orderText(index.order)));
+        if (result.error) // costs time only
+            qWarning().noquote() << "UlvoVfsORM - 索引创建错误 ：" << result.error->message;
+    }
     return true;
 }

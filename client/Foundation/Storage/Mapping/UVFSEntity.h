@@ -52,7 +52,7 @@ public:
     const UVFSProperty* property(const QString& name) const; // null when there is none
     // With the table as the properties need it: columns are added, never removed.
     UlvoDB database() const;
-    void clearRecords() const; // removes every stored object
+    [[nodiscard]] bool clearRecords() const; // removes every stored object
 
 private:
     bool isPrepared(const UlvoDB& db) const;

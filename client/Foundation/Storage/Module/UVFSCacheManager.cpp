@@ -57,26 +57,26 @@ bool UVFSCacheManager::cacheExistForModule(const QString& module) {
     return liveCache(module) || (!folder.isEmpty() && QDir(folder).exists());
 }
 
-void UVFSCacheManager::removeCacheForModule(const QString& module) {
+bool UVFSCacheManager::removeCacheForModule(const QString& module) {
     if (UVFSCacheUtility::moduleCachePathForModule(module).isEmpty())
-        return;
-    UVFSDatabaseManager::sharedManager().removeModule(module);
+        return false;
+    const bool isRemoved = UVFSDatabaseManager::sharedManager().removeModule(module);
     const std::lock_guard lock(mutex);
     if (const auto cache = liveCache(module)) {
         cache->forgetMemory(); // last: a read that was on its way may have filled it
         std::erase(kept, cache);
     }
+    return isRemoved;
 }
 
 void UVFSCacheManager::clearCache() {
     trimQueue.async([this] {
-        platform::NotificationCenter::defaultCenter().post(u"VNClearCacheNotification"_s);
+        platform::NotificationCenter::defaultCenter().post(VNClearCacheNotification);
         removeCacheForModule(u"VNAVPlayer"_s);
         platform::runOnMainThread([] {
             // Observers may clear in the background; nobody knows when the last one is done.
             platform::runOnMainThreadAfter(3s, qApp, [] {
-                platform::NotificationCenter::defaultCenter().post(
-                    u"NOTIFICATION_DID_FINISH_CLEAR_ALL_CACHE"_s);
+                platform::NotificationCenter::defaultCenter().post(DidFinishClearAllCacheNotification);
             });
         });
     });

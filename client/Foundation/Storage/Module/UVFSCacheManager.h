@@ -6,6 +6,10 @@
 
 #include <deque>
 
+inline const QString VNClearCacheNotification = QStringLiteral("VNClearCacheNotification");
+inline const QString DidFinishClearAllCacheNotification =
+    QStringLiteral("NOTIFICATION_DID_FINISH_CLEAR_ALL_CACHE");
+
 // Hands out the modules' caches. It keeps the five that were made last; one that
 // a caller still holds stays the cache of its module all the same, so that a
 // module never has two. From any thread.
@@ -16,11 +20,11 @@ public:
     std::shared_ptr<UVFSCache> cacheForModule(const QString& module); // null for an empty name
     std::shared_ptr<UVFSCache> defaultCache();                        // for what has no module of its own
     bool cacheExistForModule(const QString& module);
-    // Deletes all that the module has, in memory and on disk.
-    void removeCacheForModule(const QString& module);
-    // Asks everybody to drop what can be fetched again, by "VNClearCacheNotification"
+    // Deletes all that the module has, in memory and on disk. False when something is left.
+    bool removeCacheForModule(const QString& module);
+    // Asks everybody to drop what can be fetched again, by VNClearCacheNotification
     // from another thread, and removes the old player's module. Some seconds later
-    // "NOTIFICATION_DID_FINISH_CLEAR_ALL_CACHE" follows on the main thread.
+    // DidFinishClearAllCacheNotification follows on the main thread.
     void clearCache();
 
     // A folder that trimInBackground() keeps within limits.

@@ -104,10 +104,13 @@ UlvoDB UVFSDatabaseManager::existingEncryptDatabaseForModule(const QString& modu
                : UlvoDB();
 }
 
-void UVFSDatabaseManager::removeModule(const QString& module) {
+bool UVFSDatabaseManager::removeModule(const QString& module) {
     const std::lock_guard lock(mutex); // nobody opens a database in a folder that is half gone
     databases.remove(UVFSCacheUtility::sqliteCachePathForModule(module));
     databases.remove(UVFSCacheUtility::encryptSqliteCachePathForModule(module));
-    if (const QString folder = UVFSCacheUtility::moduleCachePathForModule(module); !folder.isEmpty())
-        QDir(folder).removeRecursively();
+    const QString folder = UVFSCacheUtility::moduleCachePathForModule(module);
+    if (folder.isEmpty() || QDir(folder).removeRecursively())
+        return true;
+    qWarning().noquote() << "UlvoVfsSDK - 缓存删除失败 :" << module;
+    return false;
 }

@@ -26,7 +26,8 @@ public:
     void setLogger(std::weak_ptr<UVFSLoggerProtocol> newLogger);
 
     // Deletes the module's folder. Who still holds a database writes to nowhere.
-    void removeModule(const QString& module);
+    // False when something is left.
+    bool removeModule(const QString& module);
 
 private:
     UlvoDB database(const QString& path, const QString& key);

@@ -73,40 +73,47 @@ QVariant UVFSObjectCache::objectForKey(const UVFSKey& key, bool skipMemory) {
     return object;
 }
 
-void UVFSObjectCache::setObject(const QVariant& object, const UVFSKey& key, quint64 options) {
+bool UVFSObjectCache::setObject(const QVariant& object, const UVFSKey& key, quint64 options) {
     if (key.key.isEmpty())
-        return;
-    if (!object.isValid()) {
-        removeObjectForKey(key);
-        return;
-    }
+        return false;
+    if (!object.isValid())
+        return removeObjectForKey(key);
     const std::lock_guard lock(mutex);
     UVFSPerformanceLogger performance(kind, store->moduleName());
     if (!(options & UVFSSkipMemory))
         timed(Performance::MemoryCost, [&] { memory.setObject(object, memoryKey(key)); });
     const QByteArray data =
         timed(Performance::ArchiveCost, [&] { return platform::archive::encode(object); });
-    if (!platform::archive::decode(data).value_or(QVariant()).isValid())
+    if (!platform::archive::decode(data).value_or(QVariant()).isValid()) {
         log(titleOf(kind) + u"序列化失败"_s);
-    else if (const auto error =
-                 timed(Performance::DiskCost, [&] { return store->setData(data, key, options); }))
+        return false;
+    }
+    if (const auto error = timed(Performance::DiskCost, [&] { return store->setData(data, key, options); })) {
         log(error->message);
-    else
-        performance.didWrite(data.size());
+        return false;
+    }
+    performance.didWrite(data.size());
+    return true;
 }
 
-void UVFSObjectCache::removeObjectForKey(const UVFSKey& key) {
+bool UVFSObjectCache::reportRemoval(bool isRemoved) const {
+    if (!isRemoved)
+        log(titleOf(kind) + u"删除失败"_s);
+    return isRemoved;
+}
+
+bool UVFSObjectCache::removeObjectForKey(const UVFSKey& key) {
     if (key.key.isEmpty())
-        return;
+        return false;
     const std::lock_guard lock(mutex);
     memory.removeObjectForKey(memoryKey(key));
-    store->removeDataForKey(key);
+    return reportRemoval(store->removeDataForKey(key));
 }
 
-void UVFSObjectCache::removeAllObjects() {
+bool UVFSObjectCache::removeAllObjects() {
     const std::lock_guard lock(mutex);
     memory.removeAllObjects();
-    store->removeAllData();
+    return reportRemoval(store->removeAllData());
 }
 
 void UVFSObjectCache::forgetMemory() {

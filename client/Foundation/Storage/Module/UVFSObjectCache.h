@@ -20,10 +20,11 @@ public:
 
     bool containsObjectForKey(const UVFSKey& key);
     QVariant objectForKey(const UVFSKey& key, bool skipMemory = false);
-    // `options` are those of UVFSOption. An invalid object removes the key.
-    void setObject(const QVariant& object, const UVFSKey& key, quint64 options);
-    void removeObjectForKey(const UVFSKey& key);
-    void removeAllObjects();
+    // `options` are those of UVFSOption. An invalid object removes the key. True
+    // when it is on disk, or gone from there.
+    bool setObject(const QVariant& object, const UVFSKey& key, quint64 options);
+    bool removeObjectForKey(const UVFSKey& key);
+    bool removeAllObjects();
     // After the files went away beneath the cache.
     void forgetMemory();
 
@@ -57,6 +58,7 @@ private:
     bool clean(const UVFSKey& key);
     void trim(quint64 total, quint64 limit, bool byBytes);
     void log(const QString& message) const;
+    bool reportRemoval(bool isRemoved) const;
     template <class Operation, class ResultBlock>
     void runLater(Operation operation, ResultBlock block);
 

@@ -1,10 +1,12 @@
 #include "UVFSSQLiteStore.h"
 
+#include "UVFSCacheUtility.h"
 #include "UVFSDatabaseManager.h"
 
 #include "Storage/Performance/UVFSPerformanceLogger.h"
 
 #include <QDateTime>
+#include <QFile>
 
 using namespace Qt::StringLiterals;
 using Performance = UVFSPerformanceLogger;
@@ -66,14 +68,18 @@ std::optional<LQError> UVFSSQLiteStore::setData(const QByteArray& data, const UV
     return {};
 }
 
-void UVFSSQLiteStore::removeDataForKey(const UVFSKey& key) {
-    const auto sql = u"delete from UVFS_KV_TABLE where key = ?"_s;
-    // Also a value that a later plain one has replaced: it may be a secret.
-    existingEncryptDatabase().execUpdate(sql, {key.key});
-    existingDatabase().execUpdate(sql, {key.key});
+bool UVFSSQLiteStore::remove(const QString& sql, const QVariantList& arguments) {
+    // Both in any case: without its row in the plain one a secret can't be read,
+    // and a later plain value may have left one behind.
+    const bool isSecretGone = !existingEncryptDatabase().execUpdate(sql, arguments).error ||
+                              !QFile::exists(UVFSCacheUtility::encryptSqliteCachePathForModule(module));
+    return isRemoved(existingDatabase().execUpdate(sql, arguments)) && isSecretGone;
 }
 
-void UVFSSQLiteStore::removeAllData() {
-    existingDatabase().execUpdate(u"delete from UVFS_KV_TABLE"_s);
-    existingEncryptDatabase().execUpdate(u"delete from UVFS_KV_TABLE"_s);
+bool UVFSSQLiteStore::removeDataForKey(const UVFSKey& key) {
+    return remove(u"delete from UVFS_KV_TABLE where key = ?"_s, {key.key});
+}
+
+bool UVFSSQLiteStore::removeAllData() {
+    return remove(u"delete from UVFS_KV_TABLE"_s, {});
 }

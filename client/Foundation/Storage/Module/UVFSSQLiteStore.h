@@ -10,9 +10,10 @@ public:
 
     std::optional<QByteArray> dataForKey(const UVFSKey& key, std::optional<LQError>& error) override;
     std::optional<LQError> setData(const QByteArray& data, const UVFSKey& key, quint64 options) override;
-    void removeDataForKey(const UVFSKey& key) override;
-    void removeAllData() override;
+    bool removeDataForKey(const UVFSKey& key) override;
+    bool removeAllData() override;
 
 private:
     UlvoDB existingEncryptDatabase() const;
+    bool remove(const QString& sql, const QVariantList& arguments); // in both databases
 };

@@ -1,10 +1,12 @@
 #include "UVFSStore.h"
 
+#include "UVFSCacheUtility.h"
 #include "UVFSDatabaseManager.h"
 
 #include "Storage/Performance/UVFSPerformanceLogger.h"
 
 #include <QDateTime>
+#include <QFile>
 
 using namespace Qt::StringLiterals;
 
@@ -13,6 +15,10 @@ UVFSStore::UVFSStore(QString module, QLatin1StringView table, QLatin1StringView 
 
 UlvoDB UVFSStore::existingDatabase() const {
     return UVFSDatabaseManager::sharedManager().existingDatabaseForModule(module);
+}
+
+bool UVFSStore::isRemoved(const UlvoDBExecResult& deletion) const {
+    return !deletion.error || !QFile::exists(UVFSCacheUtility::sqliteCachePathForModule(module));
 }
 
 QString UVFSStore::statement(QLatin1StringView sql) const {
@@ -42,18 +48,26 @@ void UVFSStore::touch(const UVFSKey& key) {
 }
 
 void UVFSStore::saveReadTimes() {
-    const auto times = [&] {
+    auto times = [&] {
         const std::lock_guard lock(mutex);
         return std::exchange(readTimes, {});
     }();
     UlvoDB database = existingDatabase();
     if (times.isEmpty() || !database.isOpen())
         return;
-    database.inTransaction([&](UlvoDB& db, bool&) {
-        for (auto time = times.begin(); time != times.end(); ++time)
-            update(db, "update %1 set time = max(time, ?) where %2"_L1, {*time},
-                   {time.key()[0], time.key()[1]});
+    bool failed = false;
+    const auto result = database.inTransaction([&](UlvoDB& db, bool& rollback) {
+        for (auto time = times.cbegin(); time != times.cend() && !failed; ++time)
+            failed = update(db, "update %1 set time = max(time, ?) where %2"_L1, {*time},
+                            {time.key()[0], time.key()[1]})
+                         .error.has_value();
+        rollback = failed;
     });
+    if (!failed && !result.error)
+        return;
+    const std::lock_guard lock(mutex); // the next call tries again
+    times.insert(readTimes);
+    readTimes = std::move(times);
 }
 
 LQError UVFSStore::error(int code, const QString& message) {
@@ -70,8 +84,7 @@ bool UVFSStore::cleanDataForKey(const UVFSKey& key) {
         if (!rows.next() || rows.longForColumnIndex(0) & UVFSNeverCleaned)
             return false;
     }
-    removeDataForKey(key);
-    return true;
+    return removeDataForKey(key);
 }
 
 QStringList UVFSStore::allKeys() {

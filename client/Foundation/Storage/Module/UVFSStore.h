@@ -38,8 +38,9 @@ public:
     virtual std::optional<QByteArray> dataForKey(const UVFSKey& key, std::optional<LQError>& error) = 0;
     virtual std::optional<LQError> setData(const QByteArray& data, const UVFSKey& key, quint64 options) = 0;
     virtual bool containsDataForKey(const UVFSKey& key);
-    virtual void removeDataForKey(const UVFSKey& key) = 0;
-    virtual void removeAllData() = 0;
+    // False when something of it is left on disk.
+    virtual bool removeDataForKey(const UVFSKey& key) = 0;
+    virtual bool removeAllData() = 0;
     // Removes the entry unless it is marked as never cleaned; true when it did.
     bool cleanDataForKey(const UVFSKey& key);
 
@@ -65,6 +66,7 @@ protected:
     QVariantList keyValues(const UVFSKey& key) const;
     void touch(const UVFSKey& key); // it was read now
     UlvoDB existingDatabase() const;
+    bool isRemoved(const UlvoDBExecResult& deletion) const; // also where there is no database
 
     static LQError error(int code, const QString& message);
 

@@ -9,10 +9,12 @@
 
 #include <QGridLayout>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
-const QString tipsTitle = QStringLiteral("温馨提示");
-const QString understood = QStringLiteral("我知道了");
+const QString tipsTitle = u"温馨提示"_s;
+const QString understood = u"我知道了"_s;
 
 std::function<QWidget*(const QUrl&)>& webViewFactory() {
     static std::function<QWidget*(const QUrl&)> factory;
@@ -37,7 +39,7 @@ void show(const LQAlertView::Content& content, QWidget* body) {
 LQAlertView::Content tips(const QString& title, const QString& confirmTitle, LQAlert::Action confirmAction) {
     LQAlertView::Content content;
     content.title = title;
-    content.image = LQImageUtils::imageNamed(QStringLiteral("common-mascot-sad"));
+    content.image = LQImageUtils::imageNamed(u"common-mascot-sad"_s);
     content.confirmTitle = confirmTitle;
     content.showsCancelButton = bool(confirmAction);
     content.confirmAction = std::move(confirmAction);
@@ -70,7 +72,7 @@ void LQAlert::showTipsWithHref(const QString& message, const QString& confirmTit
 void LQAlert::showNews(const QString& message, const QString& title, const QString& cancelTitle,
                        const QString& confirmTitle, const Action& confirmAction, const Action& closeAction) {
     auto content = tips(title, confirmTitle, confirmAction);
-    content.image = LQImageUtils::imageNamed(QStringLiteral("common-mascot-happy"));
+    content.image = LQImageUtils::imageNamed(u"common-mascot-happy"_s);
     content.displaysImageAheadTitle = true;
     content.cancelTitle = cancelTitle;
     content.closeAction = closeAction;

@@ -9,6 +9,8 @@
 
 #include <QKeyEvent>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 constexpr int sideMargin = 40;
@@ -18,74 +20,74 @@ constexpr int screenMargin = 24;
 
 } // namespace
 
-LQAlertView::LQAlertView(const Content& c, QWidget* b) : content(c), body(b) {
+LQAlertView::LQAlertView(const Content& c, QWidget* b) : content_(c), body_(b) {
     const auto style = LQStyle::currentStyle();
-    if (!content.fillsContentView) {
-        imageView = new LQImageView(content.image, this);
-        auto* const label = new LQPrimaryLabel(content.title, this);
+    if (!content_.fillsContentView) {
+        imageView_ = new LQImageView(content_.image, this);
+        auto* const label = new LQPrimaryLabel(content_.title, this);
         label->setFont(style->FB16);
         label->setAlignment(Qt::AlignCenter);
-        titleLabel = label;
+        titleLabel_ = label;
     }
-    body->setParent(this);
+    body_->setParent(this);
 
     // In the order in which the tab key visits them.
-    if (content.showsCancelButton) {
-        cancelButton = new LQSecondaryButton(
-            content.cancelTitle.isEmpty() ? QStringLiteral("取消") : content.cancelTitle, this);
-        cancelButton->setFont(style->F16);
-        connect(cancelButton, &LQButton::clicked, this, [this] { closeThen(content.closeAction); });
+    if (content_.showsCancelButton) {
+        cancelButton_ =
+            new LQSecondaryButton(content_.cancelTitle.isEmpty() ? u"取消"_s : content_.cancelTitle, this);
+        cancelButton_->setFont(style->F16);
+        connect(cancelButton_, &LQButton::clicked, this, [this] { closeThen(content_.closeAction); });
     }
-    confirmButton = new LQPrimaryButton(content.confirmTitle, this);
-    confirmButton->setFont(style->F16);
-    connect(confirmButton, &LQButton::clicked, this, [this] { closeThen(content.confirmAction); });
-    closeButton = new LQToolbarButton(QStringLiteral("common-close-dark"), this);
-    closeButton->setAccessibleName(QStringLiteral("关闭"));
-    connect(closeButton, &LQButton::clicked, this, [this] { closeThen(content.closeAction); });
+    confirmButton_ = new LQPrimaryButton(content_.confirmTitle, this);
+    confirmButton_->setFont(style->F16);
+    connect(confirmButton_, &LQButton::clicked, this, [this] { closeThen(content_.confirmAction); });
+    closeButton_ = new LQToolbarButton(u"common-close-dark"_s, this);
+    closeButton_->setAccessibleName(u"关闭"_s);
+    connect(closeButton_, &LQButton::clicked, this, [this] { closeThen(content_.closeAction); });
 
-    QSize size = content.size;
+    QSize size = content_.size;
     const int bodyHeight = size.height() - bodyTop() - sideMargin - buttonHeight - aboveButtons;
-    if (body->hasHeightForWidth())
-        size.rheight() += std::max(0, body->heightForWidth(size.width() - 2 * sideMargin) - bodyHeight);
+    if (body_->hasHeightForWidth())
+        size.rheight() += std::max(0, body_->heightForWidth(size.width() - 2 * sideMargin) - bodyHeight);
     // A text longer than the screen is cut; the buttons have to stay in reach.
     size.setHeight(std::min(size.height(), screen()->availableGeometry().height() - 2 * screenMargin));
     resize(size);
 }
 
 int LQAlertView::bodyTop() const {
-    if (content.fillsContentView)
+    if (content_.fillsContentView)
         return 40;
-    const int imageHeight = imageView->sizeHint().height();
-    return 20 + (content.displaysImageAheadTitle ? 30 + imageHeight + 20 + titleLabel->sizeHint().height()
-                                                 : 76 + imageHeight);
+    const int imageHeight = imageView_->sizeHint().height();
+    return 20 + (content_.displaysImageAheadTitle ? 30 + imageHeight + 20 + titleLabel_->sizeHint().height()
+                                                  : 76 + imageHeight);
 }
 
 void LQAlertView::resizeEvent(QResizeEvent* event) {
     LQPrimaryBackgroundView::resizeEvent(event);
-    closeButton->setGeometry(10, 10, 32, 32);
-    if (!content.fillsContentView) {
-        const QSize image = imageView->sizeHint();
-        const int imageTop = content.displaysImageAheadTitle ? 30 : 76;
-        imageView->setGeometry((width() - image.width()) / 2, imageTop, image.width(), image.height());
-        const int titleTop = content.displaysImageAheadTitle ? imageTop + image.height() + 20 : 30;
-        titleLabel->setGeometry(52, titleTop, width() - 104, titleLabel->sizeHint().height());
+    closeButton_->setGeometry(10, 10, 32, 32);
+    if (!content_.fillsContentView) {
+        const QSize image = imageView_->sizeHint();
+        const int imageTop = content_.displaysImageAheadTitle ? 30 : 76;
+        imageView_->setGeometry((width() - image.width()) / 2, imageTop, image.width(), image.height());
+        const int titleTop = content_.displaysImageAheadTitle ? imageTop + image.height() + 20 : 30;
+        titleLabel_->setGeometry(52, titleTop, width() - 104, titleLabel_->sizeHint().height());
     }
     const int buttonTop = height() - sideMargin - buttonHeight;
-    body->setGeometry(sideMargin, bodyTop(), width() - 2 * sideMargin, buttonTop - aboveButtons - bodyTop());
-    if (cancelButton) {
+    body_->setGeometry(sideMargin, bodyTop(), width() - 2 * sideMargin, buttonTop - aboveButtons - bodyTop());
+    if (cancelButton_) {
         const int buttonWidth = (width() - 2 * sideMargin - 24) / 2;
-        cancelButton->setGeometry(sideMargin, buttonTop, buttonWidth, buttonHeight);
-        confirmButton->setGeometry(width() - sideMargin - buttonWidth, buttonTop, buttonWidth, buttonHeight);
+        cancelButton_->setGeometry(sideMargin, buttonTop, buttonWidth, buttonHeight);
+        confirmButton_->setGeometry(width() - sideMargin - buttonWidth, buttonTop, buttonWidth, buttonHeight);
     } else {
-        confirmButton->setGeometry(80, buttonTop, width() - 160, buttonHeight);
+        confirmButton_->setGeometry(80, buttonTop, width() - 160, buttonHeight);
     }
 }
 
 void LQAlertView::keyPressEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        confirmButton->click();
+        confirmButton_->click();
     else if (event->key() == Qt::Key_Escape)
-        closeThen(content.closeAction);
+        closeThen(content_.closeAction);
     else
         LQPrimaryBackgroundView::keyPressEvent(event);
 }

@@ -36,11 +36,11 @@ private:
     void closeThen(const std::function<void()>& action);
     int bodyTop() const;
 
-    const Content content;
-    QWidget* body;
-    QWidget* titleLabel = nullptr;
-    QWidget* imageView = nullptr;
-    LQButton* closeButton;
-    LQButton* cancelButton = nullptr;
-    LQButton* confirmButton;
+    const Content content_;
+    QWidget* body_;
+    QWidget* titleLabel_ = nullptr;
+    QWidget* imageView_ = nullptr;
+    LQButton* closeButton_;
+    LQButton* cancelButton_ = nullptr;
+    LQButton* confirmButton_;
 };

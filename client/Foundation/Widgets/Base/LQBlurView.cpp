@@ -28,27 +28,27 @@ bool LQBlurView::eventFilter(QObject* watched, QEvent* event) {
 }
 
 void LQBlurView::setTranslucent(bool value) {
-    translucent = value;
+    translucent_ = value;
     updateOverlay();
 }
 
 void LQBlurView::setDark(bool value) {
-    dark = value;
+    dark_ = value;
     updateOverlay();
 }
 
 void LQBlurView::setBlursBehindWindow(bool value) {
-    behindWindow = value;
+    behindWindow_ = value;
     updateOverlay();
 }
 
 void LQBlurView::setOverlayColor(const QColor& color) {
-    overlayColor = color;
+    overlayColor_ = color;
     updateOverlay();
 }
 
 void LQBlurView::setDarkOverlayColor(const QColor& color) {
-    darkOverlayColor = color;
+    darkOverlayColor_ = color;
     updateOverlay();
 }
 
@@ -61,11 +61,11 @@ void LQBlurView::viewDidMoveToWindow() {
 }
 
 void LQBlurView::updateOverlay() {
-    const bool night = dark || LQStyle::currentStyle()->isNight;
-    QColor color = night ? darkOverlayColor : overlayColor;
-    const bool blurred = translucent && behindWindow && window()->testAttribute(Qt::WA_WState_Created) &&
+    const bool night = dark_ || LQStyle::currentStyle()->isNight;
+    QColor color = night ? darkOverlayColor_ : overlayColor_;
+    const bool blurred = translucent_ && behindWindow_ && window()->testAttribute(Qt::WA_WState_Created) &&
                          platform::blurBehindWindow(window(), window()->contentsMargins());
-    if (translucent && !blurred) {
+    if (translucent_ && !blurred) {
         // What a blur would look like over nothing in particular: its own grey, tinted.
         const QColor ground = night ? LQStyle::darkStyle().CC1 : LQStyle::lightStyle().CC1;
         const float part = color.isValid() ? color.alphaF() : 0;
@@ -82,6 +82,6 @@ void LQBlurView::mousePressEvent(QMouseEvent* event) {
 
 void LQBlurView::resizeEvent(QResizeEvent* event) {
     LQView::resizeEvent(event);
-    if (behindWindow)
+    if (behindWindow_)
         updateOverlay();
 }

@@ -31,9 +31,9 @@ protected:
 private:
     void updateOverlay();
 
-    QColor overlayColor{255, 255, 255, 178};
-    QColor darkOverlayColor;
-    bool translucent = true;
-    bool dark = false;
-    bool behindWindow = false;
+    QColor overlayColor_{255, 255, 255, 178};
+    QColor darkOverlayColor_;
+    bool translucent_ = true;
+    bool dark_ = false;
+    bool behindWindow_ = false;
 };

@@ -9,7 +9,7 @@ void LQDragForwarding::forward(QWidget* view, QObject* target) {
         view->installEventFilter(forwarding);
         view->setAcceptDrops(true);
     }
-    forwarding->target = target;
+    forwarding->target_ = target;
 }
 
 bool LQDragForwarding::eventFilter(QObject*, QEvent* event) {
@@ -19,7 +19,7 @@ bool LQDragForwarding::eventFilter(QObject*, QEvent* event) {
     case QEvent::DragLeave:
     case QEvent::Drop:
         // Not through the event system, which sends a drag back to the view that it entered.
-        return target && target->event(event);
+        return target_ && target_->event(event);
     default:
         return false;
     }

@@ -19,5 +19,5 @@ protected:
 private:
     using QObject::QObject;
 
-    QPointer<QObject> target;
+    QPointer<QObject> target_;
 };

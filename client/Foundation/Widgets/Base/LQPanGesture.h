@@ -16,6 +16,6 @@ protected:
 private:
     explicit LQPanGesture(QWidget* view);
 
-    QPoint grabbedAt;
-    bool dragging = false;
+    QPoint grabbedAt_;
+    bool dragging_ = false;
 };

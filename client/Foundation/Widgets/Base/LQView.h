@@ -8,12 +8,12 @@ class LQView : public QWidget, public LQStyledView {
 public:
     explicit LQView(QWidget* parent = nullptr);
 
-    QColor backgroundColor() const { return background; }
+    QColor backgroundColor() const { return background_; }
     void setBackgroundColor(const QColor& color);
-    QString backgroundStyle() const { return styleKey; }
+    QString backgroundStyle() const { return styleKey_; }
     // The current style's colour for the key, looked up now; it doesn't follow the style.
     void setBackgroundStyle(const QString& key);
-    double cornerRadius() const { return radius; }
+    double cornerRadius() const { return radius_; }
     void setCornerRadius(double points);
     void setBorder(double width, const QColor& color);
 
@@ -24,11 +24,11 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    QColor background;
-    QString styleKey;
-    double radius = 0;
-    double borderWidth = 0;
-    QColor borderColor;
+    QColor background_;
+    QString styleKey_;
+    double radius_ = 0;
+    double borderWidth_ = 0;
+    QColor borderColor_;
 };
 
 // Panels in the style's first and second panel colour.

@@ -33,11 +33,11 @@ LQButton::LQButton(const QString& title, QWidget* parent) : QAbstractButton(pare
     setFont(LQStyle::currentStyle()->F12);
     setFocusPolicy(Qt::TabFocus);
     setCursor(Qt::PointingHandCursor);
-    hoverFade.setDuration(350);
-    hoverFade.setEasingCurve(QEasingCurve::InOutQuad);
-    hoverFade.setStartValue(0.0);
-    hoverFade.setEndValue(1.0);
-    connect(&hoverFade, &QVariantAnimation::valueChanged, this, qOverload<>(&QWidget::update));
+    hoverFade_.setDuration(350);
+    hoverFade_.setEasingCurve(QEasingCurve::InOutQuad);
+    hoverFade_.setStartValue(0.0);
+    hoverFade_.setEndValue(1.0);
+    connect(&hoverFade_, &QVariantAnimation::valueChanged, this, qOverload<>(&QWidget::update));
 }
 
 void LQButton::assign(QColor& field, const QColor& color) {
@@ -48,20 +48,20 @@ void LQButton::assign(QColor& field, const QColor& color) {
 }
 
 void LQButton::setImage(const QImage& image) {
-    const bool resized = image.deviceIndependentSize() != restingImage.deviceIndependentSize();
-    restingImage = image;
+    const bool resized = image.deviceIndependentSize() != restingImage_.deviceIndependentSize();
+    restingImage_ = image;
     if (resized)
         updateGeometry();
     update();
 }
 
 void LQButton::setHoverImage(const QImage& image) {
-    hoverImage = image;
+    hoverImage_ = image;
     update();
 }
 
 void LQButton::setAlternateImage(const QImage& image) {
-    alternateImage = image;
+    alternateImage_ = image;
     update();
 }
 
@@ -72,36 +72,36 @@ void LQButton::setOn(bool on) {
 
 void LQButton::setTitleColor(const QColor& color) {
     markCustomized("titleColor");
-    assign(titleColors.normal, color);
+    assign(titleColors_.normal, color);
 }
 
 void LQButton::setHighlightedTitleColor(const QColor& color) {
-    assign(titleColors.highlighted, color);
+    assign(titleColors_.highlighted, color);
 }
 
 void LQButton::setDisabledTitleColor(const QColor& color) {
-    assign(titleColors.disabled, color);
+    assign(titleColors_.disabled, color);
 }
 
 void LQButton::setHoverTitleColor(const QColor& color) {
-    assign(titleColors.hover, color);
+    assign(titleColors_.hover, color);
 }
 
 void LQButton::setBackgroundColor(const QColor& color) {
     markCustomized("backgroundColor");
-    assign(backgroundColors.normal, color);
+    assign(backgroundColors_.normal, color);
 }
 
 void LQButton::setHighlightedBackgroundColor(const QColor& color) {
-    assign(backgroundColors.highlighted, color);
+    assign(backgroundColors_.highlighted, color);
 }
 
 void LQButton::setDisabledBackgroundColor(const QColor& color) {
-    assign(backgroundColors.disabled, color);
+    assign(backgroundColors_.disabled, color);
 }
 
 void LQButton::setCornerRadius(double points) {
-    radius = points;
+    radius_ = points;
     update();
 }
 
@@ -114,33 +114,33 @@ void LQButton::setHoverTitleColorName(const QString& key) {
 }
 
 void LQButton::setImageHugTitleSpacing(double points) {
-    spacing = points;
+    spacing_ = points;
     updateGeometry();
     update();
 }
 
 void LQButton::setImagePosition(ImagePosition value) {
-    position = value;
+    position_ = value;
     updateGeometry();
     update();
 }
 
 void LQButton::setAlignment(Qt::Alignment alignment) {
-    titleAlignment = alignment | Qt::AlignVCenter;
+    titleAlignment_ = alignment | Qt::AlignVCenter;
     update();
 }
 
 QColor LQButton::currentTitleColor() const {
     if (!isEnabled())
-        return titleColors.disabled;
+        return titleColors_.disabled;
     if (isDown())
-        return titleColors.highlighted;
-    return hovered && titleColors.hover.isValid() ? titleColors.hover : titleColors.normal;
+        return titleColors_.highlighted;
+    return hovered_ && titleColors_.hover.isValid() ? titleColors_.hover : titleColors_.normal;
 }
 
 QColor LQButton::currentBackgroundColor() const {
-    const QColor& own = !isEnabled() ? backgroundColors.disabled : backgroundColors.highlighted;
-    return (!isEnabled() || isDown()) && own.isValid() ? own : backgroundColors.normal;
+    const QColor& own = !isEnabled() ? backgroundColors_.disabled : backgroundColors_.highlighted;
+    return (!isEnabled() || isDown()) && own.isValid() ? own : backgroundColors_.normal;
 }
 
 bool LQButton::dimsBackgroundColorWhenHover() const {
@@ -149,20 +149,20 @@ bool LQButton::dimsBackgroundColorWhenHover() const {
 
 QImage LQButton::currentImage() const {
     // A click has to show at once, with the pointer still there.
-    if (isOn() && !alternateImage.isNull())
-        return alternateImage;
-    return hovered && isEnabled() && !hoverImage.isNull() ? hoverImage : restingImage;
+    if (isOn() && !alternateImage_.isNull())
+        return alternateImage_;
+    return hovered_ && isEnabled() && !hoverImage_.isNull() ? hoverImage_ : restingImage_;
 }
 
 QSize LQButton::sizeHint() const {
     ensurePolished();
-    const QSizeF picture = LQImageUtils::sizeInPoints(restingImage);
-    if (position == ImageOnly)
+    const QSizeF picture = LQImageUtils::sizeInPoints(restingImage_);
+    if (position_ == ImageOnly)
         return picture.toSize();
     const QSizeF title(text().isEmpty() ? 0 : std::ceil(QFontMetricsF(font()).horizontalAdvance(text())),
                        QFontMetricsF(font()).height());
-    const double gap = picture.isEmpty() || text().isEmpty() ? 0 : (spacing > 0 ? spacing : 4);
-    if (position == ImageAbove)
+    const double gap = picture.isEmpty() || text().isEmpty() ? 0 : (spacing_ > 0 ? spacing_ : 4);
+    if (position_ == ImageAbove)
         return QSizeF(std::max(picture.width(), title.width()), picture.height() + gap + title.height())
             .toSize();
     return QSizeF(picture.width() + gap + title.width(), std::max(picture.height(), title.height())).toSize();
@@ -173,20 +173,20 @@ void LQButton::paintBackground(QPainter& painter) const {
     if (!isSeen(background))
         return;
     painter.setBrush(background);
-    painter.drawRoundedRect(rect(), radius, radius);
+    painter.drawRoundedRect(rect(), radius_, radius_);
     // A press shows at once, also where no colour of its own says so.
-    const double strength = isDown() ? 2 : hoverFade.currentValue().toDouble();
+    const double strength = isDown() ? 2 : hoverFade_.currentValue().toDouble();
     if (strength > 0 && isEnabled()) {
         painter.setBrush(hoverOverlay(strength));
-        painter.drawRoundedRect(rect(), radius, radius);
+        painter.drawRoundedRect(rect(), radius_, radius_);
     }
 }
 
 LQButton::Parts LQButton::layOutParts(QSizeF picture, const QString& title) const {
     const QFontMetricsF metrics(font());
-    const double gap = picture.isEmpty() || title.isEmpty() ? 0 : (spacing > 0 ? spacing : 4);
+    const double gap = picture.isEmpty() || title.isEmpty() ? 0 : (spacing_ > 0 ? spacing_ : 4);
     Parts parts{{{}, picture}, rect()};
-    if (position == ImageAbove && !title.isEmpty()) {
+    if (position_ == ImageAbove && !title.isEmpty()) {
         const double top = (height() - picture.height() - gap - metrics.height()) / 2;
         parts.picture.moveTopLeft({(width() - picture.width()) / 2, top});
         parts.title = QRectF(0, parts.picture.bottom() + gap, width(), metrics.height());
@@ -197,9 +197,9 @@ LQButton::Parts LQButton::layOutParts(QSizeF picture, const QString& title) cons
         const double titleWidth =
             std::min(std::ceil(metrics.horizontalAdvance(title)), std::max(room - 2 * margin, 0.0));
         double left = (room - titleWidth) / 2;
-        if (titleAlignment & Qt::AlignLeft)
+        if (titleAlignment_ & Qt::AlignLeft)
             left = margin;
-        else if (titleAlignment & Qt::AlignRight)
+        else if (titleAlignment_ & Qt::AlignRight)
             left = room - titleWidth - margin;
         parts.picture.moveTopLeft({left, (height() - picture.height()) / 2});
         parts.title = QRectF(left + picture.width() + gap, 0, titleWidth, height());
@@ -220,29 +220,29 @@ void LQButton::paintEvent(QPaintEvent*) {
         painter.setOpacity(0.6);
 
     const QImage picture = currentImage();
-    const QString title = position == ImageOnly ? QString() : text();
+    const QString title = position_ == ImageOnly ? QString() : text();
     const Parts parts = layOutParts(LQImageUtils::sizeInPoints(picture), title);
     if (!picture.isNull())
         painter.drawImage(parts.picture, picture);
     if (!title.isEmpty()) {
         const QColor color = currentTitleColor();
         painter.setPen(color.isValid() ? color : palette().color(QPalette::WindowText));
-        painter.drawText(parts.title, int(titleAlignment | Qt::AlignVCenter | Qt::TextSingleLine),
+        painter.drawText(parts.title, int(titleAlignment_ | Qt::AlignVCenter | Qt::TextSingleLine),
                          QFontMetricsF(font()).elidedText(title, Qt::ElideRight, parts.title.width() + 1));
     }
     painter.setOpacity(1);
-    LQDrawFocusRing(painter, this, rect(), radius > 0 ? radius : 4);
+    LQDrawFocusRing(painter, this, rect(), radius_ > 0 ? radius_ : 4);
 }
 
 void LQButton::fadeHover(bool in) {
-    hoverFade.setDirection(in ? QAbstractAnimation::Forward : QAbstractAnimation::Backward);
-    if (hoverFade.state() != QAbstractAnimation::Running)
-        hoverFade.start();
+    hoverFade_.setDirection(in ? QAbstractAnimation::Forward : QAbstractAnimation::Backward);
+    if (hoverFade_.state() != QAbstractAnimation::Running)
+        hoverFade_.start();
 }
 
 void LQButton::enterEvent(QEnterEvent* event) {
     QAbstractButton::enterEvent(event);
-    hovered = true;
+    hovered_ = true;
     if (dimsBackgroundColorWhenHover())
         fadeHover(true);
     update();
@@ -250,8 +250,8 @@ void LQButton::enterEvent(QEnterEvent* event) {
 
 void LQButton::leaveEvent(QEvent* event) {
     QAbstractButton::leaveEvent(event);
-    hovered = false;
-    if (hoverFade.currentValue().toDouble() > 0 || hoverFade.state() == QAbstractAnimation::Running)
+    hovered_ = false;
+    if (hoverFade_.currentValue().toDouble() > 0 || hoverFade_.state() == QAbstractAnimation::Running)
         fadeHover(false);
     update();
 }

@@ -32,7 +32,7 @@ public:
 
     QString title() const { return text(); }
     void setTitle(const QString& title) { setText(title); }
-    QImage image() const { return restingImage; }
+    QImage image() const { return restingImage_; }
     virtual void setImage(const QImage& image);
     // Takes the picture's place while the pointer is inside.
     virtual void setHoverImage(const QImage& image);
@@ -43,21 +43,21 @@ public:
     void setOn(bool on);
 
     // Without a colour for the state, a title is drawn in the palette's text colour.
-    QColor titleColor() const { return titleColors.normal; }
+    QColor titleColor() const { return titleColors_.normal; }
     virtual void setTitleColor(const QColor& color);
     void setHighlightedTitleColor(const QColor& color);
-    QColor disabledTitleColor() const { return titleColors.disabled; }
+    QColor disabledTitleColor() const { return titleColors_.disabled; }
     virtual void setDisabledTitleColor(const QColor& color);
-    QColor hoverTitleColor() const { return titleColors.hover; }
+    QColor hoverTitleColor() const { return titleColors_.hover; }
     virtual void setHoverTitleColor(const QColor& color);
 
     // Pressed and disabled fall back to the normal background.
-    QColor backgroundColor() const { return backgroundColors.normal; }
+    QColor backgroundColor() const { return backgroundColors_.normal; }
     void setBackgroundColor(const QColor& color);
     void setHighlightedBackgroundColor(const QColor& color);
     void setDisabledBackgroundColor(const QColor& color);
 
-    double cornerRadius() const { return radius; }
+    double cornerRadius() const { return radius_; }
     void setCornerRadius(double points);
     // Font and colour by name ("F12_CB0"), of the current style.
     void setTitleStyle(const QString& name);
@@ -75,7 +75,7 @@ public:
 protected:
     // Whether the pointer darkens the background; clear ones stay clear.
     virtual bool dimsBackgroundColorWhenHover() const;
-    bool isHovered() const { return hovered; }
+    bool isHovered() const { return hovered_; }
     // The picture for the present state.
     virtual QImage currentImage() const;
 
@@ -98,15 +98,15 @@ private:
     void assign(QColor& field, const QColor& color);
     void fadeHover(bool in);
 
-    StateColors titleColors;
-    StateColors backgroundColors;
-    QImage restingImage;
-    QImage hoverImage;
-    QImage alternateImage;
-    double radius = 0;
-    double spacing = 0;
-    ImagePosition position = ImageLeft;
-    Qt::Alignment titleAlignment = Qt::AlignCenter;
-    bool hovered = false;
-    QVariantAnimation hoverFade;
+    StateColors titleColors_;
+    StateColors backgroundColors_;
+    QImage restingImage_;
+    QImage hoverImage_;
+    QImage alternateImage_;
+    double radius_ = 0;
+    double spacing_ = 0;
+    ImagePosition position_ = ImageLeft;
+    Qt::Alignment titleAlignment_ = Qt::AlignCenter;
+    bool hovered_ = false;
+    QVariantAnimation hoverFade_;
 };

@@ -3,6 +3,8 @@
 #include "Widgets/Image/LQImageUtils.h"
 #include "Widgets/Style/LQStyle.h"
 
+using namespace Qt::StringLiterals;
+
 LQIconButton::LQIconButton(QWidget* parent) : LQIconButton(QString(), parent) {}
 
 LQIconButton::LQIconButton(const QString& icon, QWidget* parent) : LQButton(parent) {
@@ -18,11 +20,11 @@ void LQIconButton::setIcon(const QString& name) {
 void LQIconButton::setIconType(IconType type) {
     switch (type) {
     case Trash:
-        return setIcon(QStringLiteral("ic-trash"));
+        return setIcon(u"ic-trash"_s);
     case Refresh:
-        return setIcon(QStringLiteral("ic-refresh"));
+        return setIcon(u"ic-refresh"_s);
     case Clear:
-        return setIcon(QStringLiteral("ic-clear"));
+        return setIcon(u"ic-clear"_s);
     }
 }
 

@@ -41,13 +41,13 @@ QColor LQSecondaryButton::prefersTitleColor() const {
 }
 
 void LQTertiaryButton::setTintsImageWithThemeColor(bool tints) {
-    tintsImage = tints;
+    tintsImage_ = tints;
     update();
 }
 
 QImage LQTertiaryButton::currentImage() const {
     const QImage image = LQPrimaryButton::currentImage();
-    return tintsImage ? LQImageUtils::imageWithTintColor(image, currentTitleColor()) : image;
+    return tintsImage_ ? LQImageUtils::imageWithTintColor(image, currentTitleColor()) : image;
 }
 
 QColor LQTertiaryButton::prefersBackgroundColor() const {

@@ -40,5 +40,5 @@ protected:
     QImage currentImage() const override;
 
 private:
-    bool tintsImage = true;
+    bool tintsImage_ = true;
 };

@@ -20,19 +20,19 @@ public:
 
     // The parameter that the form makes of the value. Several names parted by
     // "," take the elements of a list. Without a name there is no parameter.
-    const QString& name() const { return parameterName; }
-    void setName(const QString& name) { parameterName = name; }
+    const QString& name() const { return parameterName_; }
+    void setName(const QString& name) { parameterName_ = name; }
 
     // A required input must not be empty; else these tips are shown, or "Required".
-    bool isRequired() const { return needed; }
-    void setRequired(bool required) { needed = required; }
-    const QString& requiredTips() const { return neededTips; }
-    void setRequiredTips(const QString& tips) { neededTips = tips; }
+    bool isRequired() const { return needed_; }
+    void setRequired(bool required) { needed_ = required; }
+    const QString& requiredTips() const { return neededTips_; }
+    void setRequiredTips(const QString& tips) { neededTips_ = tips; }
 
 private:
-    QString parameterName;
-    QString neededTips;
-    bool needed = false;
+    QString parameterName_;
+    QString neededTips_;
+    bool needed_ = false;
 };
 
 // Posted with the input's widget as sender: it is being edited, its value was

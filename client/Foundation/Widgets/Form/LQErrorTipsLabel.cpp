@@ -4,13 +4,15 @@
 
 #include <QPainter>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 constexpr int iconSize = 16;
 constexpr int textLeft = 20;
 } // namespace
 
 LQErrorTipsLabel::LQErrorTipsLabel(QWidget* parent) : LQLabel(parent) {
-    setTextStyle(QStringLiteral("F12_CE0"));
+    setTextStyle(u"F12_CE0"_s);
 }
 
 QSize LQErrorTipsLabel::sizeHint() const {
@@ -23,7 +25,7 @@ void LQErrorTipsLabel::paintEvent(QPaintEvent*) {
         return;
     QPainter painter(this);
     painter.drawImage(QRectF(0, (height() - iconSize) / 2, iconSize, iconSize),
-                      LQImageUtils::imageNamed(QStringLiteral("common-warnning")));
+                      LQImageUtils::imageNamed(u"common-warnning"_s));
     painter.setPen(textColor());
     const QRect place = rect().adjusted(textLeft, 0, 0, 0);
     painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine,

@@ -17,7 +17,7 @@ LQForm::LQForm(QWidget* parent) : QWidget(parent) {
                        [this](const Notification& note) { inputChanged(note.sender); });
     center.addObserver(this, LQInputDidEndEditingNotification, [this](const Notification& note) {
         if (const Input* input = inputOf(note.sender))
-            presentedInput = input->view;
+            presentedInput_ = input->view;
     });
 }
 
@@ -27,7 +27,7 @@ LQForm::~LQForm() {
 }
 
 void LQForm::setFormDelegate(const QObject* owner, LQFormDelegate functions) {
-    delegate.set(owner, std::move(functions));
+    delegate_.set(owner, std::move(functions));
 }
 
 // The inputs
@@ -38,33 +38,33 @@ void LQForm::showEvent(QShowEvent* event) {
 }
 
 void LQForm::findInputs() {
-    inputs.clear();
-    radioGroups.clear();
-    invalidInputs.clear();
-    submitButton = nullptr;
+    inputs_.clear();
+    radioGroups_.clear();
+    invalidInputs_.clear();
+    submitButton_ = nullptr;
     findInputsIn(*this);
 
-    for (const Input& input : inputs) {
+    for (const Input& input : inputs_) {
         auto* radio = qobject_cast<LQRadio*>(input.view);
         if (!radio)
             continue;
         const QString name = radio->name();
-        auto group = std::find_if(radioGroups.begin(), radioGroups.end(),
+        auto group = std::find_if(radioGroups_.begin(), radioGroups_.end(),
                                   [&](const auto& known) { return known->objectName() == name; });
-        if (group == radioGroups.end()) {
-            group = radioGroups.insert(group, std::make_unique<QButtonGroup>());
+        if (group == radioGroups_.end()) {
+            group = radioGroups_.insert(group, std::make_unique<QButtonGroup>());
             (*group)->setObjectName(name);
         }
         (*group)->addButton(radio);
         radio->setAutoExclusive(true); // within the group now; assistive tools tell radios by it
     }
-    if (inputs.empty())
+    if (inputs_.empty())
         return;
-    if (submitButton) {
-        submitButton->disconnect(this);
-        connect(submitButton, &QAbstractButton::clicked, this, &LQForm::submit);
+    if (submitButton_) {
+        submitButton_->disconnect(this);
+        connect(submitButton_, &QAbstractButton::clicked, this, &LQForm::submit);
     }
-    for (const Input& input : std::vector(inputs))
+    for (const Input& input : std::vector(inputs_))
         validateInput(*input.input, LQFormValidationStateInitial);
     updateInvalid();
 }
@@ -76,17 +76,17 @@ void LQForm::findInputsIn(QWidget& view) {
         if (!widget || widget->isWindow() || qobject_cast<LQForm*>(widget))
             continue;
         if (auto* input = dynamic_cast<ILQInput*>(widget))
-            inputs.push_back({widget, input});
+            inputs_.push_back({widget, input});
         else if (auto* button = qobject_cast<LQSubmitButton*>(widget))
-            submitButton = button;
+            submitButton_ = button;
         findInputsIn(*widget);
     }
 }
 
 LQForm::Input* LQForm::inputOf(const QObject* view) {
-    const auto found = std::find_if(inputs.begin(), inputs.end(),
+    const auto found = std::find_if(inputs_.begin(), inputs_.end(),
                                     [&](const Input& input) { return input.view && input.view == view; });
-    return found == inputs.end() ? nullptr : &*found;
+    return found == inputs_.end() ? nullptr : &*found;
 }
 
 // Checks
@@ -102,43 +102,43 @@ bool LQForm::validateInput(ILQInput& input, LQFormValidationState state) {
     if (input.isRequired() && input.isEmpty()) {
         passed = false;
         tips = input.requiredTips().isNull() ? tr("Required") : input.requiredTips();
-    } else if (delegate->validateInput) {
-        passed = delegate.ask(true, &LQFormDelegate::validateInput, input, tips, state);
+    } else if (delegate_->validateInput) {
+        passed = delegate_.ask(true, &LQFormDelegate::validateInput, input, tips, state);
         if (passed)
             tips.clear();
     }
     // A submit reports what it finds, but leaves the button as it is.
     if (state != LQFormValidationStateSubmit) {
-        std::erase(invalidInputs, &input);
+        std::erase(invalidInputs_, &input);
         if (!passed)
-            invalidInputs.push_back(&input);
+            invalidInputs_.push_back(&input);
         if (state == LQFormValidationStateValueChanged)
             updateInvalid();
     }
-    delegate.tell(&LQFormDelegate::didValidateInput, input, passed, tips, state);
+    delegate_.tell(&LQFormDelegate::didValidateInput, input, passed, tips, state);
     return passed;
 }
 
 void LQForm::updateInvalid() {
-    const bool now = !invalidInputs.empty();
-    if (submitButton)
-        submitButton->setEnabled(!now);
-    if (std::exchange(invalid, now) != now)
-        delegate.tell(&LQFormDelegate::formDidInvalidChanged);
+    const bool now = !invalidInputs_.empty();
+    if (submitButton_)
+        submitButton_->setEnabled(!now);
+    if (std::exchange(invalid_, now) != now)
+        delegate_.tell(&LQFormDelegate::formDidInvalidChanged);
 }
 
 void LQForm::submit() {
-    if (invalid)
+    if (invalid_)
         return;
-    for (const Input& input : std::vector(inputs))
+    for (const Input& input : std::vector(inputs_))
         if (input.view && !validateInput(*input.input, LQFormValidationStateSubmit))
             return;
-    delegate.tell(&LQFormDelegate::formDidSubmit);
+    delegate_.tell(&LQFormDelegate::formDidSubmit);
 }
 
 QVariantMap LQForm::params() const {
-    QVariantMap params = hidden;
-    for (const Input& each : inputs) {
+    QVariantMap params = hidden_;
+    for (const Input& each : inputs_) {
         if (!each.view || each.input->name().isEmpty() || each.input->isEmpty())
             continue;
         if (const auto* radio = qobject_cast<LQRadio*>(each.view); radio && !radio->isChecked())
@@ -174,18 +174,18 @@ QVariantMap LQForm::params() const {
 
 int LQForm::focusedInput() const {
     const QWidget* focus = focusWidget();
-    for (size_t i = 0; i < inputs.size(); ++i)
-        if (focus && inputs[i].view && (inputs[i].view == focus || inputs[i].view->isAncestorOf(focus)))
+    for (size_t i = 0; i < inputs_.size(); ++i)
+        if (focus && inputs_[i].view && (inputs_[i].view == focus || inputs_[i].view->isAncestorOf(focus)))
             return int(i);
     return -1;
 }
 
 void LQForm::focus() {
     const int editing = focusedInput();
-    if (inputs.empty() || (editing >= 0 && inputs[size_t(editing)].view->window()->isActiveWindow() &&
-                           isAncestorOf(QApplication::focusWidget())))
+    if (inputs_.empty() || (editing >= 0 && inputs_[size_t(editing)].view->window()->isActiveWindow() &&
+                            isAncestorOf(QApplication::focusWidget())))
         return;
-    if (QWidget* view = presentedInput ? presentedInput.data() : inputs.front().view.data())
+    if (QWidget* view = presentedInput_ ? presentedInput_.data() : inputs_.front().view.data())
         view->setFocus(Qt::OtherFocusReason);
 }
 
@@ -221,17 +221,17 @@ void LQForm::keyPressEvent(QKeyEvent* event) {
 // Background
 
 void LQForm::setBackgroundColor(const QColor& color) {
-    background = color;
+    background_ = color;
     update();
 }
 
 void LQForm::paintEvent(QPaintEvent* event) {
-    if (background.isValid())
-        QPainter(this).fillRect(event->rect(), background);
+    if (background_.isValid())
+        QPainter(this).fillRect(event->rect(), background_);
 }
 
 bool LQForm::event(QEvent* event) {
-    const bool opaque = background.isValid() && background.alpha() > 0;
+    const bool opaque = background_.isValid() && background_.alpha() > 0;
     switch (event->type()) {
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:

@@ -44,13 +44,13 @@ public:
     void setFormDelegate(const QObject* owner, LQFormDelegate functions);
 
     // Parameters that are always sent along; inputs of the same name replace them.
-    void setHiddenParams(const QVariantMap& params) { hidden = params; }
-    const QVariantMap& hiddenParams() const { return hidden; }
+    void setHiddenParams(const QVariantMap& params) { hidden_ = params; }
+    const QVariantMap& hiddenParams() const { return hidden_; }
     // The values by name: dates as whole seconds since 1970; radios and
     // inputs that are off or empty are left out.
     QVariantMap params() const;
 
-    bool isInvalid() const { return invalid; }
+    bool isInvalid() const { return invalid_; }
     bool validateInput(ILQInput& input, LQFormValidationState state);
     // Does nothing while the form is invalid. Stops at the first input that fails.
     void submit();
@@ -59,7 +59,7 @@ public:
 
     // A form with a colour keeps the mouse from what lies behind it.
     void setBackgroundColor(const QColor& color);
-    const QColor& backgroundColor() const { return background; }
+    const QColor& backgroundColor() const { return background_; }
 
 protected:
     bool event(QEvent* event) override;
@@ -81,13 +81,13 @@ private:
     void inputChanged(const QObject* view);
     void updateInvalid();
 
-    LQDelegateSlot<LQFormDelegate> delegate;
-    std::vector<Input> inputs;
-    QPointer<LQSubmitButton> submitButton;
-    std::vector<std::unique_ptr<QButtonGroup>> radioGroups;
-    std::vector<const ILQInput*> invalidInputs;
-    bool invalid = false;
-    QPointer<QWidget> presentedInput; // the one edited last
-    QVariantMap hidden;
-    QColor background;
+    LQDelegateSlot<LQFormDelegate> delegate_;
+    std::vector<Input> inputs_;
+    QPointer<LQSubmitButton> submitButton_;
+    std::vector<std::unique_ptr<QButtonGroup>> radioGroups_;
+    std::vector<const ILQInput*> invalidInputs_;
+    bool invalid_ = false;
+    QPointer<QWidget> presentedInput_; // the one edited last
+    QVariantMap hidden_;
+    QColor background_;
 };

@@ -3,59 +3,61 @@
 #include "Widgets/Style/LQStyle.h"
 #include "Widgets/Text/LineEdit.h"
 
-LQInput::LQInput(QWidget* parent) : LQTextBox(parent), field(new LineEdit(this)) {
+using namespace Qt::StringLiterals;
+
+LQInput::LQInput(QWidget* parent) : LQTextBox(parent), field_(new LineEdit(this)) {
     colorText();
-    field->setPlaceholderColor(LQStyle::currentStyle()->CB1);
-    setFocusProxy(field);
+    field_->setPlaceholderColor(LQStyle::currentStyle()->CB1);
+    setFocusProxy(field_);
     setFocusPolicy(Qt::StrongFocus);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     setCursor(Qt::IBeamCursor);
-    connect(field, &LineEdit::editingBegan, this, [this] { post(LQInputDidBeginEditingNotification); });
-    connect(field, &LineEdit::editingEnded, this, [this] { post(LQInputDidEndEditingNotification); });
-    connect(field, &QLineEdit::textChanged, this, [this] { post(LQInputValueDidChangeNotification); });
+    connect(field_, &LineEdit::editingBegan, this, [this] { post(LQInputDidBeginEditingNotification); });
+    connect(field_, &LineEdit::editingEnded, this, [this] { post(LQInputDidEndEditingNotification); });
+    connect(field_, &QLineEdit::textChanged, this, [this] { post(LQInputValueDidChangeNotification); });
 }
 
 void LQInput::setType(const QString& type) {
-    field->setHidesText(type == QLatin1String("password"));
+    field_->setHidesText(type == "password"_L1);
 }
 
 QString LQInput::type() const {
-    return field->echoMode() == QLineEdit::Password ? QStringLiteral("password") : QStringLiteral("text");
+    return field_->echoMode() == QLineEdit::Password ? u"password"_s : u"text"_s;
 }
 
 QString LQInput::text() const {
-    return field->text();
+    return field_->text();
 }
 
 void LQInput::setText(const QString& text) {
-    field->setText(text);
+    field_->setText(text);
 }
 
 QString LQInput::placeholder() const {
-    return field->placeholderText();
+    return field_->placeholderText();
 }
 
 void LQInput::setPlaceholder(const QString& text) {
-    field->setPlaceholderText(text);
+    field_->setPlaceholderText(text);
     // What the eye reads in the empty box names it for everybody else.
     if (accessibleName().isEmpty())
-        field->setAccessibleName(text);
+        field_->setAccessibleName(text);
 }
 
 void LQInput::colorText() {
-    field->setTextColor(textColor());
-    field->setCaretColor(tintColor());
+    field_->setTextColor(textColor());
+    field_->setCaretColor(tintColor());
 }
 
 void LQInput::setCaretLeading(int points) {
-    caretLeading = points;
+    caretLeading_ = points;
     layoutSubviews();
 }
 
 void LQInput::setLeftView(QWidget* view) {
-    if (view == left)
+    if (view == left_)
         return;
-    delete std::exchange(left, view);
+    delete std::exchange(left_, view);
     if (view) {
         view->setParent(this);
         view->show();
@@ -72,14 +74,14 @@ void LQInput::resizeEvent(QResizeEvent*) {
 }
 
 void LQInput::layoutSubviews() {
-    const int x = caretLeading + (left ? left->width() : 0);
-    if (left)
-        left->setGeometry(0, 0, left->width(), height());
-    const int fieldHeight = std::min(height(), field->sizeHint().height());
-    field->setGeometry(x, (height() - fieldHeight) / 2, std::max(0, width() - 2 * x), fieldHeight);
+    const int x = caretLeading_ + (left_ ? left_->width() : 0);
+    if (left_)
+        left_->setGeometry(0, 0, left_->width(), height());
+    const int fieldHeight = std::min(height(), field_->sizeHint().height());
+    field_->setGeometry(x, (height() - fieldHeight) / 2, std::max(0, width() - 2 * x), fieldHeight);
 }
 
 void LQInput::mousePressEvent(QMouseEvent*) {
     // The box around the text is part of the field.
-    field->setFocus(Qt::MouseFocusReason);
+    field_->setFocus(Qt::MouseFocusReason);
 }

@@ -21,7 +21,7 @@ public:
 
     // The text's distance from the box or from the left view.
     void setCaretLeading(int points);
-    QWidget* leftView() const { return left; }
+    QWidget* leftView() const { return left_; }
     // The input owns it and keeps its width.
     void setLeftView(QWidget* view);
 
@@ -35,7 +35,7 @@ protected:
 private:
     void layoutSubviews();
 
-    LineEdit* field;
-    QWidget* left = nullptr;
-    int caretLeading = 8;
+    LineEdit* field_;
+    QWidget* left_ = nullptr;
+    int caretLeading_ = 8;
 };

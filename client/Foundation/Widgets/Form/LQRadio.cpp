@@ -9,6 +9,8 @@
 #include <QPainter>
 #include <cmath>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 constexpr int imageSize = 16;
 constexpr int titleLeft = imageSize + 6;
@@ -17,7 +19,7 @@ constexpr int titleLeft = imageSize + 6;
 template <class Button>
 LQChoice<Button>::LQChoice(const QString& title, QWidget* parent, const QString& unchecked,
                            const QString& checked)
-    : Button(title, parent), images{LQImageUtils::imageNamed(unchecked), LQImageUtils::imageNamed(checked)} {
+    : Button(title, parent), images_{LQImageUtils::imageNamed(unchecked), LQImageUtils::imageNamed(checked)} {
     this->setFont(LQStyle::currentStyle()->F12);
     this->setCursor(Qt::PointingHandCursor);
     this->setFocusPolicy(Qt::TabFocus);
@@ -29,26 +31,26 @@ LQChoice<Button>::LQChoice(const QString& title, QWidget* parent, const QString&
 template <class Button>
 void LQChoice<Button>::setUncheckedImage(const QImage& image) {
     markCustomized("uncheckedImage");
-    images[0] = image;
+    images_[0] = image;
     this->update();
 }
 
 template <class Button>
 void LQChoice<Button>::setCheckedImage(const QImage& image) {
-    images[1] = image;
+    images_[1] = image;
     this->update();
 }
 
 template <class Button>
 void LQChoice<Button>::setAttributedTitle(const LQAttributedString& title) {
-    attributedTitle = title;
+    attributedTitle_ = title;
     this->setText(title.text);
     this->update();
 }
 
 template <class Button>
 void LQChoice<Button>::setTitleColor(const QColor& color) {
-    titleColor = color;
+    titleColor_ = color;
     this->update();
 }
 
@@ -72,18 +74,18 @@ void LQChoice<Button>::paintEvent(QPaintEvent*) {
     if (!this->isEnabled())
         painter.setOpacity(0.4);
     const QRectF picture(0, (this->height() - imageSize) / 2, imageSize, imageSize);
-    painter.drawImage(picture, images[this->isChecked()]);
+    painter.drawImage(picture, images_[this->isChecked()]);
     if (this->isDown()) {
         painter.setPen(Qt::NoPen);
         painter.setBrush(QColor(255, 255, 255, 51));
         painter.drawRoundedRect(picture, 3, 3);
     }
-    painter.setPen(titleColor.isValid() ? titleColor : LQStyle::currentStyle()->CB0);
+    painter.setPen(titleColor_.isValid() ? titleColor_ : LQStyle::currentStyle()->CB0);
     const QRect title = this->rect().adjusted(titleLeft, 0, 0, 0);
     QTextLayout text(this->fontMetrics().elidedText(this->text(), Qt::ElideRight, title.width()),
                      this->font());
-    if (attributedTitle.text == this->text())
-        text.setFormats(attributedTitle.formats);
+    if (attributedTitle_.text == this->text())
+        text.setFormats(attributedTitle_.formats);
     text.beginLayout();
     QTextLine line = text.createLine();
     line.setNumColumns(int(text.text().size()));
@@ -96,8 +98,7 @@ template class LQChoice<QRadioButton>;
 template class LQChoice<QCheckBox>;
 
 LQRadio::LQRadio(const QString& title, QWidget* parent)
-    : LQChoice(title, parent, QStringLiteral("common-radio-normal"),
-               QStringLiteral("common-radio-selected")) {
+    : LQChoice(title, parent, u"common-radio-normal"_s, u"common-radio-selected"_s) {
     // Exclusion goes by name, not by the parent that Qt would take.
     setAutoExclusive(false);
 }
@@ -109,8 +110,7 @@ void LQRadio::nextCheckState() {
 }
 
 LQCheckBox::LQCheckBox(const QString& title, QWidget* parent)
-    : LQChoice(title, parent, QStringLiteral("common-checkbox-unchecked"),
-               QStringLiteral("common-checkbox-checked")) {}
+    : LQChoice(title, parent, u"common-checkbox-unchecked"_s, u"common-checkbox-checked"_s) {}
 
 void LQCheckBox::keyPressEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)

@@ -15,9 +15,9 @@ class LQChoice : public Button, public LQStyledView, public ILQInput {
 public:
     QWidget* inputView() override { return this; }
 
-    QImage uncheckedImage() const { return images[0]; }
+    QImage uncheckedImage() const { return images_[0]; }
     void setUncheckedImage(const QImage& image);
-    QImage checkedImage() const { return images[1]; }
+    QImage checkedImage() const { return images_[1]; }
     void setCheckedImage(const QImage& image);
 
     // A title in which parts have formats of their own. Another text is plain.
@@ -37,9 +37,9 @@ protected:
     bool hitButton(const QPoint& point) const override { return this->rect().contains(point); }
 
 private:
-    QImage images[2]; // unchecked, checked
-    QColor titleColor;
-    LQAttributedString attributedTitle;
+    QImage images_[2]; // unchecked, checked
+    QColor titleColor_;
+    LQAttributedString attributedTitle_;
 };
 
 extern template class LQChoice<QRadioButton>;
@@ -54,14 +54,14 @@ class LQRadio : public LQChoice<QRadioButton> {
 public:
     explicit LQRadio(const QString& title = {}, QWidget* parent = nullptr);
 
-    QVariant value() const override { return choice; }
-    void setValue(const QVariant& value) override { choice = value; }
+    QVariant value() const override { return choice_; }
+    void setValue(const QVariant& value) override { choice_ = value; }
 
 protected:
     void nextCheckState() override;
 
 private:
-    QVariant choice;
+    QVariant choice_;
 };
 
 // On or off: 1 or 0 as a parameter; empty, for a required one, while it is off.

@@ -7,41 +7,41 @@
 
 LQTextBox::LQTextBox(QWidget* parent) : QWidget(parent) {
     const auto style = LQStyle::currentStyle();
-    colors = {style->CB0, style->isNight ? style->CB4 : style->CW0, style->isNight ? style->CL2 : style->CB2,
-              style->CA0};
+    colors_ = {style->CB0, style->isNight ? style->CB4 : style->CW0, style->isNight ? style->CL2 : style->CB2,
+               style->CA0};
 }
 
 void LQTextBox::setTextColor(const QColor& color) {
     markCustomized("textColor");
-    colors.text = color;
+    colors_.text = color;
     colorText();
 }
 
 void LQTextBox::setBackgroundColor(const QColor& color) {
     markCustomized("backgroundColor");
-    colors.background = color;
+    colors_.background = color;
     update();
 }
 
 void LQTextBox::setBorderColor(const QColor& color) {
     markCustomized("borderColor");
-    colors.border = color;
+    colors_.border = color;
     update();
 }
 
 void LQTextBox::setTintColor(const QColor& color) {
     markCustomized("tintColor");
-    colors.tint = color;
+    colors_.tint = color;
     colorText();
 }
 
 void LQTextBox::setBorderWidth(double width) {
-    borderWidth = width;
+    borderWidth_ = width;
     update();
 }
 
 void LQTextBox::setCornerRadius(double radius) {
-    cornerRadius = radius;
+    cornerRadius_ = radius;
     update();
 }
 
@@ -52,9 +52,9 @@ void LQTextBox::post(const QString& notification) {
 void LQTextBox::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(borderWidth > 0 ? QPen(colors.border, borderWidth) : QPen(Qt::NoPen));
-    painter.setBrush(colors.background);
-    const double inset = borderWidth / 2;
-    painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), cornerRadius,
-                            cornerRadius);
+    painter.setPen(borderWidth_ > 0 ? QPen(colors_.border, borderWidth_) : QPen(Qt::NoPen));
+    painter.setBrush(colors_.background);
+    const double inset = borderWidth_ / 2;
+    painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), cornerRadius_,
+                            cornerRadius_);
 }

@@ -20,14 +20,14 @@ public:
     void setValue(const QVariant& value) override { setText(value.toString()); }
     bool isEmpty() const override { return text().isEmpty(); }
 
-    QColor textColor() const { return colors.text; }
+    QColor textColor() const { return colors_.text; }
     void setTextColor(const QColor& color);
-    QColor backgroundColor() const { return colors.background; }
+    QColor backgroundColor() const { return colors_.background; }
     void setBackgroundColor(const QColor& color);
-    QColor borderColor() const { return colors.border; }
+    QColor borderColor() const { return colors_.border; }
     void setBorderColor(const QColor& color);
     // The caret's.
-    QColor tintColor() const { return colors.tint; }
+    QColor tintColor() const { return colors_.tint; }
     void setTintColor(const QColor& color);
     void setBorderWidth(double width);
     void setCornerRadius(double radius);
@@ -43,7 +43,7 @@ protected:
 private:
     struct {
         QColor text, background, border, tint;
-    } colors;
-    double borderWidth = 1;
-    double cornerRadius = 2;
+    } colors_;
+    double borderWidth_ = 1;
+    double cornerRadius_ = 2;
 };

@@ -46,34 +46,34 @@ protected:
     }
 };
 
-LQTextView::LQTextView(QWidget* parent) : LQTextBox(parent), edit(new TextEdit(this)) {
-    edit->setFrameShape(QFrame::NoFrame);
+LQTextView::LQTextView(QWidget* parent) : LQTextBox(parent), edit_(new TextEdit(this)) {
+    edit_->setFrameShape(QFrame::NoFrame);
     setFont(LQStyle::currentStyle()->F12); // the editor's too
-    edit->document()->setDocumentMargin(2);
-    edit->installEventFilter(this);
-    new LQScroller(edit);
-    setFocusProxy(edit);
+    edit_->document()->setDocumentMargin(2);
+    edit_->installEventFilter(this);
+    new LQScroller(edit_);
+    setFocusProxy(edit_);
     colorText();
-    connect(edit, &QTextEdit::textChanged, this, [this] { post(LQInputValueDidChangeNotification); });
+    connect(edit_, &QTextEdit::textChanged, this, [this] { post(LQInputValueDidChangeNotification); });
 }
 
 QString LQTextView::text() const {
-    return edit->toPlainText();
+    return edit_->toPlainText();
 }
 
 void LQTextView::setText(const QString& text) {
-    const QSignalBlocker quiet(edit);
-    edit->setPlainText(text);
+    const QSignalBlocker quiet(edit_);
+    edit_->setPlainText(text);
 }
 
 void LQTextView::setPlaceholder(const QString& text) {
-    edit->setPlaceholderText(text);
-    edit->setAccessibleName(text);
+    edit_->setPlaceholderText(text);
+    edit_->setAccessibleName(text);
 }
 
 void LQTextView::colorText() {
-    edit->caret->setColor(tintColor());
-    QPalette palette = edit->palette();
+    edit_->caret->setColor(tintColor());
+    QPalette palette = edit_->palette();
     palette.setColor(QPalette::Base, Qt::transparent);
     palette.setColor(QPalette::Text, textColor());
     palette.setColor(QPalette::PlaceholderText, LQStyle::currentStyle()->CB1);
@@ -81,7 +81,7 @@ void LQTextView::colorText() {
     selection.setAlphaF(0.25f);
     palette.setColor(QPalette::Highlight, selection);
     palette.setColor(QPalette::HighlightedText, textColor());
-    edit->setPalette(palette);
+    edit_->setPalette(palette);
 }
 
 QSize LQTextView::sizeHint() const {
@@ -89,7 +89,7 @@ QSize LQTextView::sizeHint() const {
 }
 
 void LQTextView::resizeEvent(QResizeEvent*) {
-    edit->setGeometry(rect().adjusted(8, 8, -8, -8));
+    edit_->setGeometry(rect().adjusted(8, 8, -8, -8));
 }
 
 bool LQTextView::eventFilter(QObject*, QEvent* event) {

@@ -25,5 +25,5 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    TextEdit* edit;
+    TextEdit* edit_;
 };

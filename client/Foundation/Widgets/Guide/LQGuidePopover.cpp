@@ -7,11 +7,13 @@
 #include <QVBoxLayout>
 #include <QWindow>
 
+using namespace Qt::StringLiterals;
+
 using platform::UserDefaults;
 
 namespace {
 
-const QString recordKey = QStringLiteral("guided-keys");
+const QString recordKey = u"guided-keys"_s;
 
 QStringList record() {
     return UserDefaults::standard().value(recordKey).toStringList();
@@ -35,14 +37,14 @@ void forgetOtherVersions(const QString& version) {
 } // namespace
 
 LQGuidePopover::LQGuidePopover(const QString& version, const QString& key)
-    : LQPopover(ApplicationDefined), targetVersion(version), guideKey(key + u'@' + version) {
+    : LQPopover(ApplicationDefined), targetVersion_(version), guideKey_(key + u'@' + version) {
     setOverlayColor(QColor(0, 0, 0, 178));
     auto* const page = new QWidget;
-    tips = new LQLabel(page);
-    tips->setTextColor(Qt::white);
+    tips_ = new LQLabel(page);
+    tips_->setTextColor(Qt::white);
     auto* const layout = new QVBoxLayout(page);
     layout->setContentsMargins(16, 8, 16, 8);
-    layout->addWidget(tips);
+    layout->addWidget(tips_);
     setContentView(page);
     connect(this, &LQPopover::didClose, this, [this] {
         qApp->removeEventFilter(this);
@@ -51,13 +53,13 @@ LQGuidePopover::LQGuidePopover(const QString& version, const QString& key)
 }
 
 void LQGuidePopover::setTips(const QString& text) {
-    tips->setText(text);
+    tips_->setText(text);
 }
 
 bool LQGuidePopover::needsShow() const {
-    if (targetVersion == QCoreApplication::applicationVersion())
-        return !record().contains(guideKey);
-    forgetOtherVersions(targetVersion);
+    if (targetVersion_ == QCoreApplication::applicationVersion())
+        return !record().contains(guideKey_);
+    forgetOtherVersions(targetVersion_);
     return false;
 }
 
@@ -76,8 +78,8 @@ bool LQGuidePopover::eventFilter(QObject* watched, QEvent* event) {
 
 void LQGuidePopover::markShown() const {
     const QStringList shown = record();
-    if (!shown.contains(guideKey))
-        UserDefaults::standard().setValue(recordKey, shown + QStringList(guideKey));
+    if (!shown.contains(guideKey_))
+        UserDefaults::standard().setValue(recordKey, shown + QStringList(guideKey_));
 }
 
 // Whoever follows the hint, or passes it over, shouldn't have to click twice: the

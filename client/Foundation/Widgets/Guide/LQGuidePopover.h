@@ -27,7 +27,7 @@ protected:
 private:
     void markShown() const;
 
-    QString targetVersion;
-    QString guideKey; // <key>@<version>, as recorded
-    LQLabel* tips;
+    QString targetVersion_;
+    QString guideKey_; // <key>@<version>, as recorded
+    LQLabel* tips_;
 };

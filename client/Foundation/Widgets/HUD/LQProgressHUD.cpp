@@ -12,54 +12,56 @@
 #include <QSvgRenderer>
 #include <QTimer>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 class AnimatedPicture : public QWidget {
 public:
-    explicit AnimatedPicture(const QString& name) : picture(QStringLiteral(":/icons/%1.svg").arg(name)) {
-        connect(&picture, &QSvgRenderer::repaintNeeded, this, qOverload<>(&QWidget::update));
+    explicit AnimatedPicture(const QString& name) : picture_(u":/icons/%1.svg"_s.arg(name)) {
+        connect(&picture_, &QSvgRenderer::repaintNeeded, this, qOverload<>(&QWidget::update));
     }
-    QSize sizeHint() const override { return picture.defaultSize() / 4; }
+    QSize sizeHint() const override { return picture_.defaultSize() / 4; }
 
 protected:
     void paintEvent(QPaintEvent*) override {
         QPainter painter(this);
         painter.setRenderHint(QPainter::Antialiasing);
-        picture.render(&painter, rect());
+        picture_.render(&painter, rect());
     }
 
 private:
-    QSvgRenderer picture;
+    QSvgRenderer picture_;
 };
 
 class HUDView : public LQBlurView {
 public:
-    HUDView(const QString& image, const QString& text) : label(text, this) {
+    HUDView(const QString& image, const QString& text) : label_(text, this) {
         setDark(true);
         setBlursBehindWindow(true);
         setBorder(1, QColor(77, 77, 77));
-        indicator = image.isEmpty() ? static_cast<QWidget*>(new LQSpinner) : new AnimatedPicture(image);
-        indicator->setParent(this);
-        label.setFont(LQStyle::currentStyle()->F14);
-        label.setTextColor(Qt::white);
-        label.setAlignment(Qt::AlignCenter);
+        indicator_ = image.isEmpty() ? static_cast<QWidget*>(new LQSpinner) : new AnimatedPicture(image);
+        indicator_->setParent(this);
+        label_.setFont(LQStyle::currentStyle()->F14);
+        label_.setTextColor(Qt::white);
+        label_.setAlignment(Qt::AlignCenter);
         setAccessibleName(text);
-        resize(label.sizeHint().width() + 60,
-               label.sizeHint().height() + indicator->sizeHint().height() + 80);
+        resize(label_.sizeHint().width() + 60,
+               label_.sizeHint().height() + indicator_->sizeHint().height() + 80);
     }
 
 protected:
     void resizeEvent(QResizeEvent* event) override {
         LQBlurView::resizeEvent(event);
-        const QSize size = indicator->sizeHint();
-        indicator->setGeometry((width() - size.width()) / 2, 30, size.width(), size.height());
-        const int textHeight = label.sizeHint().height();
-        label.setGeometry(0, height() - 30 - textHeight, width(), textHeight);
+        const QSize size = indicator_->sizeHint();
+        indicator_->setGeometry((width() - size.width()) / 2, 30, size.width(), size.height());
+        const int textHeight = label_.sizeHint().height();
+        label_.setGeometry(0, height() - 30 - textHeight, width(), textHeight);
     }
 
 private:
-    LQLabel label;
-    QWidget* indicator;
+    LQLabel label_;
+    QWidget* indicator_;
 };
 
 // The tallest of the application's windows, hidden or not.
@@ -83,20 +85,20 @@ QPointer<LQProgressHUD> LQProgressHUD::hudWithImage(const QString& image, const 
 
 LQProgressHUD::LQProgressHUD(const QString& image, const QString& text)
     : QObject(LQWindow::ownerUntilTheEnd()) {
-    window.setShowsBlurBackground(false);
-    window.setMovableByBackground(false);
-    window.setContentView(new HUDView(image, text));
+    window_.setShowsBlurBackground(false);
+    window_.setMovableByBackground(false);
+    window_.setContentView(new HUDView(image, text));
 }
 
 void LQProgressHUD::appear(bool animated) {
-    appearance = animated ? 0.25 : 0;
-    shown.start();
-    window.centerOn(mainWindow());
-    window.show();
+    appearance_ = animated ? 0.25 : 0;
+    shown_.start();
+    window_.centerOn(mainWindow());
+    window_.show();
 }
 
 int LQProgressHUD::untilMinimum() const {
-    return std::max(0, int((appearance + minimumShowingDuration) * 1000) - int(shown.elapsed()));
+    return std::max(0, int((appearance_ + minimumShowingDuration_) * 1000) - int(shown_.elapsed()));
 }
 
 void LQProgressHUD::showAnimated(bool animated) {
@@ -104,23 +106,23 @@ void LQProgressHUD::showAnimated(bool animated) {
 }
 
 void LQProgressHUD::dismissAnimated(bool, std::function<void()> completion) {
-    if (completion && minimumShowingDuration > 0 && untilMinimum() > 0)
+    if (completion && minimumShowingDuration_ > 0 && untilMinimum() > 0)
         QTimer::singleShot(untilMinimum(), this, [this, completion] { remove(completion); });
     else
         remove(completion);
 }
 
 void LQProgressHUD::remove(const std::function<void()>& completion) {
-    window.hide();
+    window_.hide();
     deleteLater();
     if (completion)
         completion();
 }
 
 void LQProgressHUD::beginModalWithHandler(std::function<void()> handler, std::function<void()> end) {
-    window.setWindowModality(Qt::ApplicationModal);
+    window_.setWindowModality(Qt::ApplicationModal);
     // Without the panel the application would be blocked for no reason in sight.
-    window.setWindowShouldClose([] { return false; });
+    window_.setWindowShouldClose([] { return false; });
     appear(true);
 
     QEventLoop loop;

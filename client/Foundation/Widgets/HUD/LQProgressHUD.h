@@ -15,7 +15,7 @@ public:
     // `image` names a picture of the application, shown at a quarter of its size; may be empty.
     static QPointer<LQProgressHUD> hudWithImage(const QString& image, const QString& text);
 
-    void setMinimumShowingDuration(double seconds) { minimumShowingDuration = seconds; }
+    void setMinimumShowingDuration(double seconds) { minimumShowingDuration_ = seconds; }
 
     // The application stays usable. Ends with dismissAnimated().
     void showAnimated(bool animated);
@@ -31,8 +31,8 @@ private:
     void remove(const std::function<void()>& completion);
     int untilMinimum() const;
 
-    LQWindow window;
-    QElapsedTimer shown;
-    double appearance = 0; // seconds that don't count as shown
-    double minimumShowingDuration = 1.5;
+    LQWindow window_;
+    QElapsedTimer shown_;
+    double appearance_ = 0; // seconds that don't count as shown
+    double minimumShowingDuration_ = 1.5;
 };

@@ -10,15 +10,15 @@ constexpr int steps = 30;
 } // namespace
 
 LQSpinner::LQSpinner(QWidget* parent) : QWidget(parent) {
-    turn.setStartValue(0);
-    turn.setEndValue(steps);
-    turn.setDuration(900);
-    turn.setLoopCount(-1);
-    connect(&turn, &QVariantAnimation::valueChanged, this, qOverload<>(&QWidget::update));
+    turn_.setStartValue(0);
+    turn_.setEndValue(steps);
+    turn_.setDuration(900);
+    turn_.setLoopCount(-1);
+    connect(&turn_, &QVariantAnimation::valueChanged, this, qOverload<>(&QWidget::update));
 }
 
 void LQSpinner::setColor(const QColor& value) {
-    color = value;
+    color_ = value;
     update();
 }
 
@@ -29,20 +29,20 @@ void LQSpinner::paintEvent(QPaintEvent*) {
     const double line = side / 12;
     QRectF ring(0, 0, side - line * 2, side - line * 2);
     ring.moveCenter(QRectF(rect()).center());
-    QColor faint = color;
+    QColor faint = color_;
     faint.setAlphaF(0.2f);
     painter.setPen(QPen(faint, line));
     painter.drawEllipse(ring);
-    painter.setPen(QPen(color, line, Qt::SolidLine, Qt::RoundCap));
-    painter.drawArc(ring, (90 - turn.currentValue().toInt() * 360 / steps) * 16, -90 * 16);
+    painter.setPen(QPen(color_, line, Qt::SolidLine, Qt::RoundCap));
+    painter.drawArc(ring, (90 - turn_.currentValue().toInt() * 360 / steps) * 16, -90 * 16);
 }
 
 void LQSpinner::showEvent(QShowEvent* event) {
     QWidget::showEvent(event);
-    turn.start();
+    turn_.start();
 }
 
 void LQSpinner::hideEvent(QHideEvent* event) {
     QWidget::hideEvent(event);
-    turn.stop();
+    turn_.stop();
 }

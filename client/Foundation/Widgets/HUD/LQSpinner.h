@@ -18,6 +18,6 @@ protected:
     void hideEvent(QHideEvent* event) override;
 
 private:
-    QColor color = Qt::white;
-    QVariantAnimation turn;
+    QColor color_ = Qt::white;
+    QVariantAnimation turn_;
 };

@@ -11,6 +11,8 @@
 #include <QBitmap>
 #include <QTimer>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 constexpr int toastHeight = 144;
@@ -19,41 +21,40 @@ constexpr int side = 30;
 
 class ToastView : public LQView {
 public:
-    ToastView()
-        : box(this), head(LQImageUtils::imageNamed(QStringLiteral("common-mascot-head")), this), label(&box) {
-        box.setBlursBehindWindow(true);
-        box.setDark(true);
-        box.setDarkOverlayColor(QColor(0, 0, 0, 77));
-        box.setCornerRadius(4);
-        box.setBorder(1, QColor(77, 77, 77));
-        head.setGeometry(20, 0, 46, 44);
-        label.setFont(LQStyle::currentStyle()->F14);
-        label.setTextColor(LQStyle::currentStyle()->CW0);
-        label.setAlignment(Qt::AlignCenter);
+    ToastView() : box_(this), head_(LQImageUtils::imageNamed(u"common-mascot-head"_s), this), label_(&box_) {
+        box_.setBlursBehindWindow(true);
+        box_.setDark(true);
+        box_.setDarkOverlayColor(QColor(0, 0, 0, 77));
+        box_.setCornerRadius(4);
+        box_.setBorder(1, QColor(77, 77, 77));
+        head_.setGeometry(20, 0, 46, 44);
+        label_.setFont(LQStyle::currentStyle()->F14);
+        label_.setTextColor(LQStyle::currentStyle()->CW0);
+        label_.setAlignment(Qt::AlignCenter);
     }
 
     void setMessage(const QString& message) {
-        label.setText(message);
+        label_.setText(message);
         setAccessibleName(message);
     }
 
     void fit(int widest) {
-        resize(std::min(label.sizeHint().width() + 2 + 2 * side, widest), toastHeight);
-        box.setGeometry(0, boxTop, width(), toastHeight - boxTop);
-        label.setGeometry(side, 0, width() - 2 * side, box.height());
+        resize(std::min(label_.sizeHint().width() + 2 + 2 * side, widest), toastHeight);
+        box_.setGeometry(0, boxTop, width(), toastHeight - boxTop);
+        label_.setGeometry(side, 0, width() - 2 * side, box_.height());
     }
 
-    QRect boxRect() const { return box.geometry(); }
+    QRect boxRect() const { return box_.geometry(); }
     QRegion mascotRegion() const {
         const QImage mascot =
-            head.image().scaled(head.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-        return QRegion(QBitmap::fromImage(mascot.createAlphaMask())).translated(head.pos());
+            head_.image().scaled(head_.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        return QRegion(QBitmap::fromImage(mascot.createAlphaMask())).translated(head_.pos());
     }
 
 private:
-    LQBlurView box;
-    LQImageView head;
-    LQLabel label;
+    LQBlurView box_;
+    LQImageView head_;
+    LQLabel label_;
 };
 
 class ToastWindow : public LQWindow {
@@ -67,29 +68,29 @@ protected:
 class Toast : public QObject {
 public:
     Toast() : QObject(LQWindow::ownerUntilTheEnd()) {
-        window.setAttribute(Qt::WA_ShowWithoutActivating);
-        window.setWindowFlag(Qt::WindowDoesNotAcceptFocus);
-        window.setShowsBlurBackground(false);
-        if (!window.testAttribute(Qt::WA_TranslucentBackground))
-            view->setBackgroundColor(QColor(26, 26, 26)); // seen only along the outline
-        window.setContentView(view);
-        closing.setSingleShot(true);
-        closing.setTimerType(Qt::PreciseTimer);
-        connect(&closing, &QTimer::timeout, this, &Toast::detach);
+        window_.setAttribute(Qt::WA_ShowWithoutActivating);
+        window_.setWindowFlag(Qt::WindowDoesNotAcceptFocus);
+        window_.setShowsBlurBackground(false);
+        if (!window_.testAttribute(Qt::WA_TranslucentBackground))
+            view_->setBackgroundColor(QColor(26, 26, 26)); // seen only along the outline
+        window_.setContentView(view_);
+        closing_.setSingleShot(true);
+        closing_.setTimerType(Qt::PreciseTimer);
+        connect(&closing_, &QTimer::timeout, this, &Toast::detach);
     }
 
     void show(const QString& message, double seconds) {
-        view->setMessage(message);
+        view_->setMessage(message);
         if (appear())
-            closing.start(int(seconds * 1000));
+            closing_.start(int(seconds * 1000));
     }
 
 protected:
     // A dialog says how it ended and closes: the message stays for whoever is next.
     bool eventFilter(QObject* watched, QEvent* event) override {
-        if (event->type() == QEvent::Hide && !event->spontaneous() && watched == window.parentWindow())
+        if (event->type() == QEvent::Hide && !event->spontaneous() && watched == window_.parentWindow())
             QTimer::singleShot(0, this, [this] {
-                if (!closing.isActive())
+                if (!closing_.isActive())
                     return;
                 detach();
                 appear();
@@ -100,39 +101,39 @@ protected:
 private:
     bool appear() {
         // Over a dialog that has opened since the last message, not below it.
-        if (QWidget* const key = LQWindow::keyWindow(); key && key != window.parentWindow())
+        if (QWidget* const key = LQWindow::keyWindow(); key && key != window_.parentWindow())
             attachTo(key);
-        if (!window.parentWindow())
+        if (!window_.parentWindow())
             return false;
-        QWidget* reference = window.parentWindow();
+        QWidget* reference = window_.parentWindow();
         while (const auto* child = qobject_cast<LQWindow*>(reference)) {
             if (!child->parentWindow())
                 break;
             reference = child->parentWindow();
         }
-        view->fit(reference->screen()->availableGeometry().width());
-        window.resize(view->size());
-        window.centerOn(reference);
-        static_cast<QWidget&>(window).show();
+        view_->fit(reference->screen()->availableGeometry().width());
+        window_.resize(view_->size());
+        window_.centerOn(reference);
+        static_cast<QWidget&>(window_).show();
         return true;
     }
 
     void attachTo(QWidget* parent) {
-        if (QWidget* const before = window.parentWindow())
+        if (QWidget* const before = window_.parentWindow())
             before->removeEventFilter(this);
-        window.setParentWindow(parent);
+        window_.setParentWindow(parent);
         if (parent)
             parent->installEventFilter(this);
     }
 
     void detach() {
-        window.hide();
+        window_.hide();
         attachTo(nullptr);
     }
 
-    ToastView* view = new ToastView;
-    ToastWindow window;
-    QTimer closing;
+    ToastView* view_ = new ToastView;
+    ToastWindow window_;
+    QTimer closing_;
 };
 
 } // namespace

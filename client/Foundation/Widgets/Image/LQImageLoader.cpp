@@ -8,6 +8,8 @@
 #include <QNetworkDiskCache>
 #include <QNetworkReply>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 constexpr qint64 diskBytes = 256 * 1024 * 1024;
@@ -22,23 +24,23 @@ LQImageLoader& LQImageLoader::sharedInstance() {
     return *loader;
 }
 
-LQImageLoader::LQImageLoader() : QObject(qApp), memory(memoryKilobytes) {
-    auto* const disk = new QNetworkDiskCache(&network);
-    disk->setCacheDirectory(platform::paths::clientApplicationSupport() + QStringLiteral("/ImageCache"));
+LQImageLoader::LQImageLoader() : QObject(qApp), memory_(memoryKilobytes) {
+    auto* const disk = new QNetworkDiskCache(&network_);
+    disk->setCacheDirectory(platform::paths::clientApplicationSupport() + u"/ImageCache"_s);
     disk->setMaximumCacheSize(diskBytes);
-    network.setCache(disk);
+    network_.setCache(disk);
 }
 
 QImage LQImageLoader::cachedImage(const QUrl& url) const {
-    const QImage* known = memory.object(url);
+    const QImage* known = memory_.object(url);
     return known ? *known : QImage();
 }
 
 void LQImageLoader::load(QObject* owner, const QUrl& url, Completion completion) {
     cancel(owner);
     connect(owner, &QObject::destroyed, this, &LQImageLoader::cancel, Qt::UniqueConnection);
-    owners[owner] = url;
-    Download& download = downloads[url];
+    owners_[owner] = url;
+    Download& download = downloads_[url];
     download.waiters.append({owner, std::move(completion)});
     if (download.waiters.size() > 1)
         return;
@@ -52,12 +54,12 @@ void LQImageLoader::start(const QUrl& url) {
     QNetworkRequest request(url);
     // Pictures never change under their URL.
     request.setAttribute(QNetworkRequest::CacheLoadControlAttribute, QNetworkRequest::PreferCache);
-    QNetworkReply* const reply = network.get(request);
-    downloads[url].reply = reply;
+    QNetworkReply* const reply = network_.get(request);
+    downloads_[url].reply = reply;
     connect(reply, &QNetworkReply::finished, this, [this, reply, url] {
         reply->deleteLater();
-        const auto download = downloads.find(url);
-        if (download == downloads.end() || download->reply != reply)
+        const auto download = downloads_.find(url);
+        if (download == downloads_.end() || download->reply != reply)
             return;
         download->reply = nullptr;
         if (reply->error() == QNetworkReply::NoError)
@@ -78,30 +80,30 @@ void LQImageLoader::decode(const QUrl& url, const QByteArray& bytes) {
 
 void LQImageLoader::finish(const QUrl& url, const QImage& image) {
     if (!image.isNull())
-        memory.insert(url, new QImage(image), int(image.sizeInBytes() / 1024) + 1);
-    const Download download = downloads.take(url);
+        memory_.insert(url, new QImage(image), int(image.sizeInBytes() / 1024) + 1);
+    const Download download = downloads_.take(url);
     for (const Waiter& waiter : download.waiters) {
         // A completion may cancel or replace the load of a later owner.
-        if (owners.value(waiter.owner) != url)
+        if (owners_.value(waiter.owner) != url)
             continue;
-        owners.remove(waiter.owner);
+        owners_.remove(waiter.owner);
         waiter.completion(image);
     }
 }
 
 void LQImageLoader::cancel(QObject* owner) {
-    const auto known = owners.find(owner);
-    if (known == owners.end())
+    const auto known = owners_.find(owner);
+    if (known == owners_.end())
         return;
     const QUrl url = known.value();
-    owners.erase(known);
-    const auto download = downloads.find(url);
-    if (download == downloads.end())
+    owners_.erase(known);
+    const auto download = downloads_.find(url);
+    if (download == downloads_.end())
         return;
     download->waiters.removeIf([owner](const Waiter& waiter) { return waiter.owner == owner; });
     if (download->waiters.isEmpty()) {
         QNetworkReply* const reply = download->reply;
-        downloads.erase(download);
+        downloads_.erase(download);
         if (reply)
             reply->abort();
     }

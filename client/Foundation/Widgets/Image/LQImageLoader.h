@@ -42,8 +42,8 @@ private:
     void decode(const QUrl& url, const QByteArray& bytes);
     void finish(const QUrl& url, const QImage& image);
 
-    QNetworkAccessManager network;
-    QHash<QUrl, Download> downloads;
-    QHash<QObject*, QUrl> owners;
-    mutable QCache<QUrl, QImage> memory;
+    QNetworkAccessManager network_;
+    QHash<QUrl, Download> downloads_;
+    QHash<QObject*, QUrl> owners_;
+    mutable QCache<QUrl, QImage> memory_;
 };

@@ -8,6 +8,8 @@
 #include <cmath>
 #include <vector>
 
+using namespace Qt::StringLiterals;
+
 namespace LQImageUtils {
 namespace {
 
@@ -57,7 +59,7 @@ QImage imageNamed(const QString& name) {
     const double scale = screenScale();
     QImage& image = images[{name, scale}];
     if (image.isNull()) {
-        QSvgRenderer picture(QStringLiteral(":/icons/%1.svg").arg(name));
+        QSvgRenderer picture(u":/icons/%1.svg"_s.arg(name));
         if (picture.isValid()) {
             image = transparentImage(picture.defaultSize(), scale);
             QPainter painter(&image);

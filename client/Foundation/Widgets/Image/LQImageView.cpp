@@ -10,54 +10,54 @@
 
 LQImageView::LQImageView(QWidget* parent) : LQImageView(QImage(), parent) {}
 
-LQImageView::LQImageView(const QImage& image, QWidget* parent) : QWidget(parent), plainImage(image) {
-    fade.setDuration(350);
-    fade.setEasingCurve(QEasingCurve::InOutQuad);
-    fade.setStartValue(0.0);
-    fade.setEndValue(1.0);
-    connect(&fade, &QVariantAnimation::valueChanged, this, qOverload<>(&QWidget::update));
-    connect(&fade, &QVariantAnimation::finished, this, [this] { previousImage = {}; });
+LQImageView::LQImageView(const QImage& image, QWidget* parent) : QWidget(parent), plainImage_(image) {
+    fade_.setDuration(350);
+    fade_.setEasingCurve(QEasingCurve::InOutQuad);
+    fade_.setStartValue(0.0);
+    fade_.setEndValue(1.0);
+    connect(&fade_, &QVariantAnimation::valueChanged, this, qOverload<>(&QWidget::update));
+    connect(&fade_, &QVariantAnimation::finished, this, [this] { previousImage_ = {}; });
 }
 
 void LQImageView::setImage(const QImage& image) {
-    fade.stop();
-    previousImage = {};
-    const bool resized = image.deviceIndependentSize() != plainImage.deviceIndependentSize();
-    plainImage = image;
+    fade_.stop();
+    previousImage_ = {};
+    const bool resized = image.deviceIndependentSize() != plainImage_.deviceIndependentSize();
+    plainImage_ = image;
     if (resized)
         updateGeometry();
     update();
 }
 
 void LQImageView::setImage(const QImage& image, bool fades) {
-    const QImage before = plainImage;
+    const QImage before = plainImage_;
     setImage(image);
     if (!fades || !isVisible())
         return;
-    previousImage = before;
-    fade.start();
+    previousImage_ = before;
+    fade_.start();
 }
 
 void LQImageView::setPlaceholderImage(const QImage& image) {
-    placeholder = image;
-    if (plainImage.isNull())
+    placeholder_ = image;
+    if (plainImage_.isNull())
         setImage(image);
 }
 
 void LQImageView::setHighlightedImage(const QImage& image) {
-    highlightedImage = image;
+    highlightedImage_ = image;
     update();
 }
 
 void LQImageView::setHighlighted(bool value) {
-    highlighted = value;
+    highlighted_ = value;
     update();
 }
 
 void LQImageView::setImageUrl(const QString& value) {
-    url = value;
-    loadsOnLayout = requestSize.isNull();
-    if (loadsOnLayout)
+    url_ = value;
+    loadsOnLayout_ = requestSize_.isNull();
+    if (loadsOnLayout_)
         loadIfLaidOut();
     else
         reloadImage();
@@ -65,77 +65,77 @@ void LQImageView::setImageUrl(const QString& value) {
 
 // Before it is shown, a view's size says nothing yet.
 void LQImageView::loadIfLaidOut() {
-    if (!loadsOnLayout || !isVisible() || size().isEmpty())
+    if (!loadsOnLayout_ || !isVisible() || size().isEmpty())
         return;
-    loadsOnLayout = false;
-    requestSize = size();
+    loadsOnLayout_ = false;
+    requestSize_ = size();
     reloadImage();
 }
 
 void LQImageView::reloadImage() {
     auto& loader = LQImageLoader::sharedInstance();
-    if (url.isEmpty()) {
+    if (url_.isEmpty()) {
         loader.cancel(this);
         setImage({});
         return;
     }
-    if (plainImage.isNull())
-        setImage(placeholder);
+    if (plainImage_.isNull())
+        setImage(placeholder_);
     const QUrl request = LQURLUtils::URLWithUnicodeString(
-        LQURLUtils::stringByClipUrl(url, requestSize, LQImageUtils::screenScale()));
+        LQURLUtils::stringByClipUrl(url_, requestSize_, LQImageUtils::screenScale()));
     const QImage known = loader.cachedImage(request);
     if (!known.isNull())
         setImage(known);
     loader.load(this, request, [this, shown = !known.isNull()](const QImage& image) {
         if (!shown)
-            setImage(image, animated);
-        if (didLoad)
-            didLoad(image);
+            setImage(image, animated_);
+        if (didLoad_)
+            didLoad_(image);
     });
 }
 
 void LQImageView::setImageScaling(Scaling value) {
-    scaling = value;
+    scaling_ = value;
     update();
 }
 
 void LQImageView::setRounded(bool value) {
-    rounded = value;
+    rounded_ = value;
     update();
 }
 
 void LQImageView::setCornerLevel(int level) {
-    cornerLevel = level;
+    cornerLevel_ = level;
     update();
 }
 
 void LQImageView::setBackgroundColor(const QColor& color) {
-    background = color;
+    background_ = color;
     update();
 }
 
 void LQImageView::setOverlayColor(const QColor& color) {
-    overlay = color;
+    overlay_ = color;
     update();
 }
 
 void LQImageView::setTintColor(const QColor& color) {
-    if (!tintEnabled)
+    if (!tintEnabled_)
         return;
-    tint = color;
+    tint_ = color;
     update();
 }
 
 QSize LQImageView::sizeHint() const {
-    return LQImageUtils::sizeInPoints(plainImage).toSize();
+    return LQImageUtils::sizeInPoints(plainImage_).toSize();
 }
 
 QRectF LQImageView::placeOf(const QImage& image) const {
     QSizeF size = LQImageUtils::sizeInPoints(image);
     const bool tooLarge = size.width() > width() || size.height() > height();
-    if (scaling == ScaleToFill)
+    if (scaling_ == ScaleToFill)
         size.scale(this->size(), Qt::KeepAspectRatioByExpanding);
-    else if (scaling == ScaleToFit || (scaling == ScaleDown && tooLarge))
+    else if (scaling_ == ScaleToFit || (scaling_ == ScaleDown && tooLarge))
         size.scale(this->size(), Qt::KeepAspectRatio);
     const double scale = devicePixelRatioF();
     const QPointF corner((width() - size.width()) / 2, (height() - size.height()) / 2);
@@ -147,7 +147,7 @@ void LQImageView::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
     painter.setPen(Qt::NoPen);
-    const double radius = rounded ? height() / 2.0 : 2.0 * cornerLevel;
+    const double radius = rounded_ ? height() / 2.0 : 2.0 * cornerLevel_;
 
     const auto fill = [&](const QColor& color) {
         if (!color.isValid())
@@ -176,19 +176,19 @@ void LQImageView::paintEvent(QPaintEvent*) {
         painter.setOpacity(1);
     };
 
-    fill(background);
-    if (highlighted) {
-        draw(highlightedImage.isNull() ? plainImage : highlightedImage, 1);
+    fill(background_);
+    if (highlighted_) {
+        draw(highlightedImage_.isNull() ? plainImage_ : highlightedImage_, 1);
     } else {
-        const bool fading = fade.state() == QAbstractAnimation::Running;
-        const double progress = fading ? fade.currentValue().toDouble() : 1;
+        const bool fading = fade_.state() == QAbstractAnimation::Running;
+        const double progress = fading ? fade_.currentValue().toDouble() : 1;
         // The old picture stays whole below the new one, or nothing would be opaque half-way.
         if (fading)
-            draw(LQImageUtils::imageWithTintColor(previousImage, tint),
-                 plainImage.isNull() ? 1 - progress : 1);
-        draw(LQImageUtils::imageWithTintColor(plainImage, tint), progress);
+            draw(LQImageUtils::imageWithTintColor(previousImage_, tint_),
+                 plainImage_.isNull() ? 1 - progress : 1);
+        draw(LQImageUtils::imageWithTintColor(plainImage_, tint_), progress);
     }
-    fill(overlay);
+    fill(overlay_);
 }
 
 void LQImageView::resizeEvent(QResizeEvent* event) {

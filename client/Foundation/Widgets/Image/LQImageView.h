@@ -10,14 +10,14 @@
 // picture shown before stays until the next one has come, which then fades in.
 class LQImageView : public QWidget, public LQStyledView {
     Q_OBJECT
-    Q_PROPERTY(bool highlighted MEMBER highlighted WRITE setHighlighted)
+    Q_PROPERTY(bool highlighted MEMBER highlighted_ WRITE setHighlighted)
 public:
     enum Scaling { ScaleDown, ScaleToFit, ScaleToFill, ScaleNone };
 
     explicit LQImageView(QWidget* parent = nullptr);
     explicit LQImageView(const QImage& image, QWidget* parent = nullptr);
 
-    QImage image() const { return plainImage; }
+    QImage image() const { return plainImage_; }
     void setImage(const QImage& image);
     void setImage(const QImage& image, bool animated);
     // Shown while there's nothing else.
@@ -25,16 +25,16 @@ public:
     void setHighlightedImage(const QImage& image);
     void setHighlighted(bool highlighted);
 
-    QString imageUrl() const { return url; }
+    QString imageUrl() const { return url_; }
     // A null text cancels the load and empties the view.
     void setImageUrl(const QString& url);
     // The size in points at which pictures are asked for; the view's own, taken
     // at the first load, unless set.
-    QSizeF imageSize() const { return requestSize; }
-    void setImageSize(QSizeF size) { requestSize = size; }
+    QSizeF imageSize() const { return requestSize_; }
+    void setImageSize(QSizeF size) { requestSize_ = size; }
     // Called after each load, with a null picture when it failed.
-    void setImageDidLoadBlock(std::function<void(const QImage&)> block) { didLoad = std::move(block); }
-    void setAnimated(bool value) { animated = value; }
+    void setImageDidLoadBlock(std::function<void(const QImage&)> block) { didLoad_ = std::move(block); }
+    void setAnimated(bool value) { animated_ = value; }
 
     void setImageScaling(Scaling scaling);
     // Fully rounded ends: a circle when square. Goes before the corner level.
@@ -45,7 +45,7 @@ public:
     void setOverlayColor(const QColor& color);
     // The picture's shape in one colour; ignored while not enabled.
     void setTintColor(const QColor& color);
-    void setTintEnabled(bool enabled) { tintEnabled = enabled; }
+    void setTintEnabled(bool enabled) { tintEnabled_ = enabled; }
 
     QSize sizeHint() const override;
 
@@ -59,22 +59,22 @@ private:
     void loadIfLaidOut();
     QRectF placeOf(const QImage& image) const;
 
-    QImage plainImage;
-    QImage previousImage; // fading out
-    QImage placeholder;
-    QImage highlightedImage;
-    QString url;
-    QSizeF requestSize{0, 0};
-    std::function<void(const QImage&)> didLoad;
-    QColor background, overlay, tint;
-    Scaling scaling = ScaleDown;
-    int cornerLevel = 0;
-    bool rounded = false;
-    bool highlighted = false;
-    bool animated = true;
-    bool tintEnabled = true;
-    bool loadsOnLayout = false;
-    QVariantAnimation fade;
+    QImage plainImage_;
+    QImage previousImage_; // fading out
+    QImage placeholder_;
+    QImage highlightedImage_;
+    QString url_;
+    QSizeF requestSize_{0, 0};
+    std::function<void(const QImage&)> didLoad_;
+    QColor background_, overlay_, tint_;
+    Scaling scaling_ = ScaleDown;
+    int cornerLevel_ = 0;
+    bool rounded_ = false;
+    bool highlighted_ = false;
+    bool animated_ = true;
+    bool tintEnabled_ = true;
+    bool loadsOnLayout_ = false;
+    QVariantAnimation fade_;
 };
 
 // Runs its signal on the press, once for each. The value tells several apart.

@@ -22,7 +22,7 @@ LQLabel::LQLabel(const QString& text, QWidget* parent) : QLabel(parent) {
     setTextFormat(Qt::PlainText);
     setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     setFont(LQStyle::currentStyle()->F12);
-    normalText = text;
+    normalText_ = text;
     QLabel::setText(text);
 }
 
@@ -31,9 +31,9 @@ void LQLabel::setText(const QString& text) {
 }
 
 void LQLabel::setAttributedStringValue(const LQAttributedString& text) {
-    if (normalText == text)
+    if (normalText_ == text)
         return;
-    normalText = text;
+    normalText_ = text;
     // QLabel's own copy is what accessibility tools read; setting it asks for a new layout.
     QLabel::setText(text.text);
     updateGeometry();
@@ -42,9 +42,9 @@ void LQLabel::setAttributedStringValue(const LQAttributedString& text) {
 
 void LQLabel::setTextColor(const QColor& color) {
     markCustomized("textColor");
-    if (normalColor == color)
+    if (normalColor_ == color)
         return;
-    normalColor = color;
+    normalColor_ = color;
     update();
 }
 
@@ -53,43 +53,43 @@ void LQLabel::setTextStyle(const QString& name) {
 }
 
 void LQLabel::setBackgroundColor(const QColor& color) {
-    background = color;
+    background_ = color;
     update();
 }
 
 void LQLabel::setHighlighted(bool value) {
-    if (std::exchange(highlighted, value) != value)
+    if (std::exchange(highlighted_, value) != value)
         update();
 }
 
 void LQLabel::setHighlightedTextColor(const QColor& color) {
-    highlightedColor = color;
+    highlightedColor_ = color;
     update();
 }
 
 void LQLabel::setHighlightedAttributedText(const LQAttributedString& text) {
-    highlightedText = text;
+    highlightedText_ = text;
     update();
 }
 
 void LQLabel::setContentEdgeInsets(const QMargins& margins) {
-    insets = margins;
+    insets_ = margins;
     updateGeometry();
 }
 
 void LQLabel::setElideMode(Qt::TextElideMode mode) {
-    elideMode = mode;
+    elideMode_ = mode;
     update();
 }
 
 LQAttributedString LQLabel::shownText() const {
-    return highlighted && !highlightedText.text.isEmpty() ? highlightedText : normalText;
+    return highlighted_ && !highlightedText_.text.isEmpty() ? highlightedText_ : normalText_;
 }
 
 QColor LQLabel::shownColor() const {
-    const QColor& color = highlighted && highlightedText.text.isEmpty() && highlightedColor.isValid()
-                              ? highlightedColor
-                              : normalColor;
+    const QColor& color = highlighted_ && highlightedText_.text.isEmpty() && highlightedColor_.isValid()
+                              ? highlightedColor_
+                              : normalColor_;
     return color.isValid() ? color : palette().color(QPalette::WindowText);
 }
 
@@ -116,10 +116,10 @@ QSizeF LQLabel::layOut(QTextLayout& layout, double width, double height) const {
 QSize LQLabel::sizeHint() const {
     ensurePolished();
     const double width = wordWrap() && maximumWidth() < QWIDGETSIZE_MAX ? maximumWidth() : QWIDGETSIZE_MAX;
-    QTextLayout layout(QString(normalText.text).replace(u'\n', QChar::LineSeparator), font());
-    layout.setFormats(normalText.formats);
+    QTextLayout layout(QString(normalText_.text).replace(u'\n', QChar::LineSeparator), font());
+    layout.setFormats(normalText_.formats);
     const QSizeF size = layOut(layout, width, QWIDGETSIZE_MAX);
-    return QSize(int(std::ceil(size.width())), int(std::ceil(size.height()))).grownBy(insets);
+    return QSize(int(std::ceil(size.width())), int(std::ceil(size.height()))).grownBy(insets_);
 }
 
 QSize LQLabel::minimumSizeHint() const {
@@ -128,19 +128,19 @@ QSize LQLabel::minimumSizeHint() const {
 }
 
 int LQLabel::heightForWidth(int width) const {
-    QTextLayout layout(QString(normalText.text).replace(u'\n', QChar::LineSeparator), font());
-    layout.setFormats(normalText.formats);
-    return int(std::ceil(layOut(layout, width, QWIDGETSIZE_MAX).height())) + insets.top() + insets.bottom();
+    QTextLayout layout(QString(normalText_.text).replace(u'\n', QChar::LineSeparator), font());
+    layout.setFormats(normalText_.formats);
+    return int(std::ceil(layOut(layout, width, QWIDGETSIZE_MAX).height())) + insets_.top() + insets_.bottom();
 }
 
 // Shaping text costs far more than drawing it, and a label that scrolls past is
 // drawn again with every frame.
 void LQLabel::layOutShown(const LQAttributedString& shown) {
-    Look look{shown, font(), size(), alignment(), wordWrap(), elideMode, devicePixelRatioF()};
-    if (look == drawn.look)
+    Look look{shown, font(), size(), alignment(), wordWrap(), elideMode_, devicePixelRatioF()};
+    if (look == drawn_.look)
         return;
-    drawn.look = std::move(look);
-    QTextLayout& layout = drawn.layout;
+    drawn_.look = std::move(look);
+    QTextLayout& layout = drawn_.layout;
     const QString text = QString(shown.text).replace(u'\n', QChar::LineSeparator);
     layout.clearLayout();
     layout.setFont(font());
@@ -150,10 +150,10 @@ void LQLabel::layOutShown(const LQAttributedString& shown) {
     const QTextLine last = layout.lineAt(layout.lineCount() - 1);
     const bool cut =
         last.textStart() + last.textLength() < text.size() || last.naturalTextWidth() > width() + 0.5;
-    if (cut && elideMode != Qt::ElideNone) {
+    if (cut && elideMode_ != Qt::ElideNone) {
         // What is left of the text from the last line on, shortened to that line.
         const QString rest = text.mid(last.textStart()).replace(QChar::LineSeparator, u' ');
-        const QString elided = QFontMetricsF(font()).elidedText(rest, elideMode, width());
+        const QString elided = QFontMetricsF(font()).elidedText(rest, elideMode_, width());
         const QString whole = text.left(last.textStart()) + elided;
         layout.clearLayout();
         layout.setText(whole);
@@ -171,12 +171,12 @@ void LQLabel::layOutShown(const LQAttributedString& shown) {
 
 void LQLabel::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    if (background.isValid())
-        painter.fillRect(rect(), background);
+    if (background_.isValid())
+        painter.fillRect(rect(), background_);
     const LQAttributedString shown = shownText();
     if (shown.text.isEmpty())
         return;
     layOutShown(shown);
     painter.setPen(shownColor());
-    drawn.layout.draw(&painter, {});
+    drawn_.layout.draw(&painter, {});
 }

@@ -31,19 +31,19 @@ public:
 
     // Hides QLabel's, which knows nothing of attributed texts.
     void setText(const QString& text);
-    const LQAttributedString& attributedStringValue() const { return normalText; }
+    const LQAttributedString& attributedStringValue() const { return normalText_; }
     void setAttributedStringValue(const LQAttributedString& text);
 
     // Invalid: the palette's text colour.
-    QColor textColor() const { return normalColor; }
+    QColor textColor() const { return normalColor_; }
     virtual void setTextColor(const QColor& color);
     // Font and colour by name ("F12_CB0"), of the current style.
     void setTextStyle(const QString& name);
-    QColor backgroundColor() const { return background; }
+    QColor backgroundColor() const { return background_; }
     void setBackgroundColor(const QColor& color);
 
     // As in a selected row. A highlighted text goes before a highlighted colour.
-    bool isHighlighted() const { return highlighted; }
+    bool isHighlighted() const { return highlighted_; }
     void setHighlighted(bool highlighted);
     void setHighlightedTextColor(const QColor& color);
     void setHighlightedAttributedText(const LQAttributedString& text);
@@ -81,14 +81,14 @@ private:
     struct {
         Look look;
         QTextLayout layout;
-    } drawn;
+    } drawn_;
 
-    LQAttributedString normalText;
-    LQAttributedString highlightedText;
-    QColor normalColor;
-    QColor highlightedColor;
-    QColor background;
-    QMargins insets;
-    Qt::TextElideMode elideMode = Qt::ElideRight;
-    bool highlighted = false;
+    LQAttributedString normalText_;
+    LQAttributedString highlightedText_;
+    QColor normalColor_;
+    QColor highlightedColor_;
+    QColor background_;
+    QMargins insets_;
+    Qt::TextElideMode elideMode_ = Qt::ElideRight;
+    bool highlighted_ = false;
 };

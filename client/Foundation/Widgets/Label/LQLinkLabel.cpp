@@ -40,25 +40,25 @@ LQLinkLabel::LQLinkLabel(const QString& text, QWidget* parent) : LQLabel(text, p
 }
 
 void LQLinkLabel::setHoverTextColor(const QColor& color) {
-    hoverColor = color;
+    hoverColor_ = color;
     update();
 }
 
 void LQLinkLabel::setUnderlinesWhenHover(bool value) {
-    underlines = value;
+    underlines_ = value;
     update();
 }
 
 void LQLinkLabel::setHoveredAttributedText(const LQAttributedString& text) {
-    hoverText = {attributedStringValue(), text};
+    hoverText_ = {attributedStringValue(), text};
     update();
 }
 
 LQAttributedString LQLinkLabel::shownText() const {
-    if (hovered && !hoverText.shown.text.isEmpty() && hoverText.resting == attributedStringValue())
-        return hoverText.shown;
+    if (hovered_ && !hoverText_.shown.text.isEmpty() && hoverText_.resting == attributedStringValue())
+        return hoverText_.shown;
     LQAttributedString text = LQLabel::shownText();
-    if ((hovered && underlines) || hasFocus()) {
+    if ((hovered_ && underlines_) || hasFocus()) {
         QTextCharFormat line;
         line.setFontUnderline(true);
         line.setUnderlineColor(shownColor());
@@ -68,7 +68,7 @@ LQAttributedString LQLinkLabel::shownText() const {
 }
 
 QColor LQLinkLabel::shownColor() const {
-    return hovered && hoverColor.isValid() ? hoverColor : LQLabel::shownColor();
+    return hovered_ && hoverColor_.isValid() ? hoverColor_ : LQLabel::shownColor();
 }
 
 void LQLinkLabel::paintEvent(QPaintEvent* event) {
@@ -87,23 +87,23 @@ void LQLinkLabel::paintEvent(QPaintEvent* event) {
 
 void LQLinkLabel::enterEvent(QEnterEvent* event) {
     LQLabel::enterEvent(event);
-    hovered = isEnabled() && isActiveWindow();
+    hovered_ = isEnabled() && isActiveWindow();
     update();
 }
 
 void LQLinkLabel::leaveEvent(QEvent* event) {
     LQLabel::leaveEvent(event);
-    hovered = false;
+    hovered_ = false;
     update();
 }
 
 void LQLinkLabel::mousePressEvent(QMouseEvent* event) {
-    pressed = event->button() == Qt::LeftButton;
-    event->setAccepted(pressed);
+    pressed_ = event->button() == Qt::LeftButton;
+    event->setAccepted(pressed_);
 }
 
 void LQLinkLabel::mouseReleaseEvent(QMouseEvent* event) {
-    if (std::exchange(pressed, false) && rect().contains(event->position().toPoint()))
+    if (std::exchange(pressed_, false) && rect().contains(event->position().toPoint()))
         emit clicked();
 }
 
@@ -118,7 +118,7 @@ void LQLinkLabel::changeEvent(QEvent* event) {
     LQLabel::changeEvent(event);
     if (event->type() == QEvent::EnabledChange) {
         setCursor(isEnabled() ? Qt::PointingHandCursor : Qt::ArrowCursor);
-        hovered = hovered && isEnabled();
+        hovered_ = hovered_ && isEnabled();
         update();
     }
 }

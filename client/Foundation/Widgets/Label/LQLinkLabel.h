@@ -33,9 +33,9 @@ protected:
 private:
     struct {
         LQAttributedString resting, shown;
-    } hoverText;
-    QColor hoverColor;
-    bool underlines = true;
-    bool hovered = false;
-    bool pressed = false;
+    } hoverText_;
+    QColor hoverColor_;
+    bool underlines_ = true;
+    bool hovered_ = false;
+    bool pressed_ = false;
 };

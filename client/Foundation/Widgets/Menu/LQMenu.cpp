@@ -10,6 +10,8 @@
 #include <QProxyStyle>
 #include <QStyleOption>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 constexpr double cornerRadius = 6;
 constexpr int verticalMargin = 6;
@@ -58,7 +60,7 @@ private:
     static void drawScroller(QPainter& painter, const QRect& rect, bool down) {
         const auto style = LQStyle::currentStyle();
         painter.fillRect(rect, style->CC2);
-        const QImage arrow = LQImageUtils::imageNamed(QStringLiteral("common-arrow-down-16"));
+        const QImage arrow = LQImageUtils::imageNamed(u"common-arrow-down-16"_s);
         QRectF place({}, LQImageUtils::sizeInPoints(arrow));
         place.moveCenter(QRectF(rect).center());
         painter.drawImage(place,
@@ -132,8 +134,8 @@ LQMenuRow::LQMenuRow() {
 }
 
 void LQMenuRow::refresh(const QAction& action, bool value) {
-    highlighted = value && action.isEnabled();
-    itemDidChange(action, highlighted);
+    highlighted_ = value && action.isEnabled();
+    itemDidChange(action, highlighted_);
     update();
 }
 
@@ -143,7 +145,7 @@ void LQMenuRow::changeEvent(QEvent* event) {
 }
 
 void LQMenuRow::paintEvent(QPaintEvent*) {
-    if (!highlighted)
+    if (!highlighted_)
         return;
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);

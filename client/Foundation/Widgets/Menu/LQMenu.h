@@ -42,5 +42,5 @@ protected:
     void changeEvent(QEvent* event) override;
 
 private:
-    bool highlighted = false;
+    bool highlighted_ = false;
 };

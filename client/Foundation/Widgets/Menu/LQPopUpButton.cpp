@@ -8,6 +8,8 @@
 #include <QPainter>
 #include <QWheelEvent>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 constexpr int margin = 8;
 constexpr int arrowSize = 16;
@@ -20,39 +22,39 @@ LQPopUpButton::LQPopUpButton(QWidget* parent) : QComboBox(parent) {
 }
 
 void LQPopUpButton::setSelectedTitles(const QStringList& titles) {
-    selectedTitles = titles;
+    selectedTitles_ = titles;
     updateGeometry();
     update();
 }
 
 QString LQPopUpButton::titleOfSelectedItem() const {
-    return selectedTitles.value(currentIndex(), currentText());
+    return selectedTitles_.value(currentIndex(), currentText());
 }
 
 void LQPopUpButton::setBorderWidth(double width) {
-    borderWidth = width;
+    borderWidth_ = width;
     update();
 }
 
 void LQPopUpButton::setCornerRadius(double points) {
-    cornerRadius = points;
+    cornerRadius_ = points;
     update();
 }
 
 void LQPopUpButton::setBorderColor(const QColor& color) {
-    borderColor = color;
+    borderColor_ = color;
     update();
 }
 
 void LQPopUpButton::setArrowImage(const QImage& image) {
-    arrowImage = image;
+    arrowImage_ = image;
     update();
 }
 
 QSize LQPopUpButton::sizeHint() const {
     int widest = 0;
     for (int i = 0; i < count(); ++i)
-        widest = std::max(widest, fontMetrics().horizontalAdvance(selectedTitles.value(i, itemText(i))));
+        widest = std::max(widest, fontMetrics().horizontalAdvance(selectedTitles_.value(i, itemText(i))));
     return {std::max(64, widest + arrowSize + 3 * margin), 28};
 }
 
@@ -66,22 +68,21 @@ void LQPopUpButton::paintEvent(QPaintEvent*) {
     painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
     if (!isEnabled())
         painter.setOpacity(0.4);
-    if (borderWidth > 0) {
-        painter.setPen(borderColor.isValid() ? borderColor : style->isNight ? style->CL2 : style->CB2);
-        painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), cornerRadius, cornerRadius);
+    if (borderWidth_ > 0) {
+        painter.setPen(borderColor_.isValid() ? borderColor_ : style->isNight ? style->CL2 : style->CB2);
+        painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), cornerRadius_, cornerRadius_);
     }
     const int arrowLeft = width() - arrowSize - margin;
     const QRect title(margin, 0, arrowLeft - 2 * margin, height());
     painter.setPen(style->CB0);
     painter.drawText(title, Qt::AlignVCenter | Qt::TextSingleLine,
                      fontMetrics().elidedText(titleOfSelectedItem(), Qt::ElideRight, title.width()));
-    const QImage arrow =
-        arrowImage.isNull()
-            ? LQImageUtils::imageWithTintColor(
-                  LQImageUtils::imageNamed(QStringLiteral("common-arrow-down-16")), style->CB1)
-            : arrowImage;
+    const QImage arrow = arrowImage_.isNull()
+                             ? LQImageUtils::imageWithTintColor(
+                                   LQImageUtils::imageNamed(u"common-arrow-down-16"_s), style->CB1)
+                             : arrowImage_;
     painter.drawImage(QRectF(arrowLeft, (height() - arrowSize) / 2, arrowSize, arrowSize), arrow);
-    LQDrawFocusRing(painter, this, rect(), cornerRadius);
+    LQDrawFocusRing(painter, this, rect(), cornerRadius_);
 }
 
 void LQPopUpButton::showPopup() {

@@ -32,9 +32,9 @@ protected:
     void wheelEvent(QWheelEvent* event) override;
 
 private:
-    QStringList selectedTitles;
-    double borderWidth = 1;
-    double cornerRadius = 2;
-    QColor borderColor;
-    QImage arrowImage;
+    QStringList selectedTitles_;
+    double borderWidth_ = 1;
+    double cornerRadius_ = 2;
+    QColor borderColor_;
+    QImage arrowImage_;
 };

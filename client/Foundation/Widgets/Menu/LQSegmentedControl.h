@@ -18,12 +18,12 @@ class LQSegmentedControl : public QTabBar, public LQStyledView {
 public:
     explicit LQSegmentedControl(QWidget* parent = nullptr);
 
-    const LQTextStyle& titleTextAttributes() const { return normal; }
+    const LQTextStyle& titleTextAttributes() const { return normal_; }
     void setTitleTextAttributes(const LQTextStyle& attributes);
-    const LQTextStyle& hoverTitleTextAttributes() const { return hover; }
+    const LQTextStyle& hoverTitleTextAttributes() const { return hover_; }
     void setHoverTitleTextAttributes(const LQTextStyle& attributes);
     // Go before those of the hovered segment.
-    const LQTextStyle& selectedTitleTextAttributes() const { return selected; }
+    const LQTextStyle& selectedTitleTextAttributes() const { return selected_; }
     void setSelectedTitleTextAttributes(const LQTextStyle& attributes);
 
 protected:
@@ -37,6 +37,6 @@ protected:
 private:
     void assign(LQTextStyle& field, const LQTextStyle& attributes);
 
-    LQTextStyle normal, hover, selected;
-    int hovered = -1;
+    LQTextStyle normal_, hover_, selected_;
+    int hovered_ = -1;
 };

@@ -7,6 +7,8 @@
 
 #include <QPainter>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 constexpr int rowHeight = 36;
@@ -42,13 +44,13 @@ void drawMark(QPainter& painter, const char* name, const QColor& color, const QR
 } // namespace
 
 LQSystemMenuView::LQSystemMenuView(const QString& text, const QString& image)
-    : icon(new LQImageView(this)), title(makeTitle(text, this)), keysLabel(makeTitle({}, this)) {
-    icon->setCornerLevel(1);
-    icon->setVisible(!image.isEmpty());
-    if (image.startsWith(QLatin1String("http"), Qt::CaseInsensitive))
-        icon->setImageUrl(image);
+    : icon_(new LQImageView(this)), title_(makeTitle(text, this)), keysLabel_(makeTitle({}, this)) {
+    icon_->setCornerLevel(1);
+    icon_->setVisible(!image.isEmpty());
+    if (image.startsWith("http"_L1, Qt::CaseInsensitive))
+        icon_->setImageUrl(image);
     else
-        iconName = image;
+        iconName_ = image;
     viewDidChangeStyle();
 }
 
@@ -56,7 +58,7 @@ QWidgetAction* LQSystemMenuView::itemWithTitle(const QString& title, const QStri
                                                std::function<void()> action, QMenu* submenu) {
     auto* const item = new QWidgetAction(parent);
     auto* const view = new LQSystemMenuView(title, image);
-    view->opensSubmenu = submenu;
+    view->opensSubmenu_ = submenu;
     item->setDefaultWidget(view);
     item->setText(title); // for keyboard and screen readers
     item->setMenu(submenu);
@@ -66,79 +68,79 @@ QWidgetAction* LQSystemMenuView::itemWithTitle(const QString& title, const QStri
 }
 
 void LQSystemMenuView::setKeys(const QKeySequence& keys) {
-    keysLabel->setText(keys.toString(QKeySequence::NativeText));
+    keysLabel_->setText(keys.toString(QKeySequence::NativeText));
 }
 
 QSize LQSystemMenuView::sizeHint() const {
-    const int keys = keysLabel->text().isEmpty() ? 0 : keysLabel->sizeHint().width();
-    return rowSize(title, titleLeft + keys + arrowRoom);
+    const int keys = keysLabel_->text().isEmpty() ? 0 : keysLabel_->sizeHint().width();
+    return rowSize(title_, titleLeft + keys + arrowRoom);
 }
 
 void LQSystemMenuView::viewDidChangeStyle() {
-    colorTitle(title);
-    keysLabel->setTextColor(isHighlighted ? LQStyle::currentStyle()->CW0 : LQStyle::currentStyle()->CB1);
-    if (iconName.isEmpty())
+    colorTitle(title_);
+    keysLabel_->setTextColor(isHighlighted_ ? LQStyle::currentStyle()->CW0 : LQStyle::currentStyle()->CB1);
+    if (iconName_.isEmpty())
         return;
     const auto style = LQStyle::currentStyle();
-    icon->setImage(
-        LQImageUtils::imageWithTintColor(LQImageUtils::imageNamed(iconName), isHighlighted ? style->CW0
-                                                                             : isEnabled() ? style->CB1
-                                                                                           : style->CB2));
+    icon_->setImage(
+        LQImageUtils::imageWithTintColor(LQImageUtils::imageNamed(iconName_), isHighlighted_ ? style->CW0
+                                                                              : isEnabled()  ? style->CB1
+                                                                                             : style->CB2));
 }
 
 void LQSystemMenuView::itemDidChange(const QAction&, bool highlighted) {
-    if (std::exchange(isHighlighted, highlighted) == highlighted)
+    if (std::exchange(isHighlighted_, highlighted) == highlighted)
         return;
-    title->setHighlighted(highlighted);
+    title_->setHighlighted(highlighted);
     viewDidChangeStyle();
 }
 
 void LQSystemMenuView::resizeEvent(QResizeEvent*) {
-    icon->setGeometry(inset, (height() - iconSize) / 2, iconSize, iconSize);
-    const int keysWidth = keysLabel->text().isEmpty() ? 0 : keysLabel->sizeHint().width();
+    icon_->setGeometry(inset, (height() - iconSize) / 2, iconSize, iconSize);
+    const int keysWidth = keysLabel_->text().isEmpty() ? 0 : keysLabel_->sizeHint().width();
     const int right = width() - (keysWidth ? 2 * inset : arrowRoom);
-    title->setGeometry(titleLeft, 0, right - keysWidth - titleLeft, height());
-    keysLabel->setGeometry(right - keysWidth, 0, keysWidth, height());
+    title_->setGeometry(titleLeft, 0, right - keysWidth - titleLeft, height());
+    keysLabel_->setGeometry(right - keysWidth, 0, keysWidth, height());
 }
 
 void LQSystemMenuView::paintEvent(QPaintEvent* event) {
     LQMenuRow::paintEvent(event);
-    if (!opensSubmenu)
+    if (!opensSubmenu_)
         return;
     QPainter painter(this);
     drawMark(painter, "nav_go_forward",
-             isHighlighted ? LQStyle::currentStyle()->CW0 : LQStyle::currentStyle()->CB1,
+             isHighlighted_ ? LQStyle::currentStyle()->CW0 : LQStyle::currentStyle()->CB1,
              QRectF(width() - inset - iconSize, (height() - iconSize) / 2, iconSize, iconSize));
 }
 
-LQPopUpMenuItemView::LQPopUpMenuItemView(const QString& text) : title(makeTitle(text, this)) {
-    colorTitle(title);
+LQPopUpMenuItemView::LQPopUpMenuItemView(const QString& text) : title_(makeTitle(text, this)) {
+    colorTitle(title_);
 }
 
 QSize LQPopUpMenuItemView::sizeHint() const {
-    return rowSize(title, 16 + 8 + checkSize + inset);
+    return rowSize(title_, 16 + 8 + checkSize + inset);
 }
 
 void LQPopUpMenuItemView::viewDidChangeStyle() {
-    colorTitle(title);
+    colorTitle(title_);
 }
 
 void LQPopUpMenuItemView::itemDidChange(const QAction& action, bool highlighted) {
-    isChecked = action.isChecked();
-    isHighlighted = highlighted;
-    title->setHighlighted(highlighted);
+    isChecked_ = action.isChecked();
+    isHighlighted_ = highlighted;
+    title_->setHighlighted(highlighted);
 }
 
 void LQPopUpMenuItemView::resizeEvent(QResizeEvent*) {
-    title->setGeometry(16, 0, width() - 16 - 8 - checkSize - inset, height());
+    title_->setGeometry(16, 0, width() - 16 - 8 - checkSize - inset, height());
 }
 
 void LQPopUpMenuItemView::paintEvent(QPaintEvent* event) {
     LQMenuRow::paintEvent(event);
-    if (!isChecked)
+    if (!isChecked_)
         return;
     QPainter painter(this);
     drawMark(painter, "common-item-checked",
-             isHighlighted ? LQStyle::currentStyle()->CW0 : LQStyle::currentStyle()->CA0,
+             isHighlighted_ ? LQStyle::currentStyle()->CW0 : LQStyle::currentStyle()->CA0,
              QRectF(width() - inset - checkSize, (height() - checkSize) / 2, checkSize, checkSize));
 }

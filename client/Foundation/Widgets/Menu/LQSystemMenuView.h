@@ -31,12 +31,12 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    LQImageView* icon;
-    LQLabel* title;
-    LQLabel* keysLabel;
-    QString iconName; // empty for none and for URLs
-    bool opensSubmenu = false;
-    bool isHighlighted = false;
+    LQImageView* icon_;
+    LQLabel* title_;
+    LQLabel* keysLabel_;
+    QString iconName_; // empty for none and for URLs
+    bool opensSubmenu_ = false;
+    bool isHighlighted_ = false;
 };
 
 // The row of a drop-down list: a title, and a check mark on the chosen one.
@@ -54,7 +54,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    LQLabel* title;
-    bool isChecked = false;
-    bool isHighlighted = false;
+    LQLabel* title_;
+    bool isChecked_ = false;
+    bool isHighlighted_ = false;
 };

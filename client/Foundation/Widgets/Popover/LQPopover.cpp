@@ -51,7 +51,7 @@ QRect beside(const QRect& anchor, const QSize& size, Qt::Edge edge) {
 
 } // namespace
 
-LQPopover::LQPopover(Behavior behavior) : seeThrough(platform::canSeeThroughWindows()) {
+LQPopover::LQPopover(Behavior behavior) : seeThrough_(platform::canSeeThroughWindows()) {
     if (behavior == Transient) {
         setWindowFlags(Qt::Popup | Qt::FramelessWindowHint | Qt::NoDropShadowWindowHint);
     } else {
@@ -63,9 +63,9 @@ LQPopover::LQPopover(Behavior behavior) : seeThrough(platform::canSeeThroughWind
 }
 
 void LQPopover::setContentView(QWidget* view) {
-    if (view == content)
+    if (view == content_)
         return;
-    delete std::exchange(content, view);
+    delete std::exchange(content_, view);
     if (!view)
         return;
     view->setParent(this);
@@ -74,12 +74,12 @@ void LQPopover::setContentView(QWidget* view) {
 }
 
 void LQPopover::setContentSize(const QSize& size) {
-    ownContentSize = size;
+    ownContentSize_ = size;
     place();
 }
 
 void LQPopover::setOverlayColor(const QColor& color) {
-    overlay = color;
+    overlay_ = color;
     update();
 }
 
@@ -88,34 +88,34 @@ LQPopover* LQPopover::of(const QWidget* view) {
 }
 
 void LQPopover::showRelativeToRect(const QRect& rect, QWidget* view, Qt::Edge side) {
-    if (anchor)
-        anchor->window()->removeEventFilter(this);
-    anchor = view;
-    anchorRect = rect;
-    preferredEdge = side;
-    anchor->window()->installEventFilter(this);
+    if (anchor_)
+        anchor_->window()->removeEventFilter(this);
+    anchor_ = view;
+    anchorRect_ = rect;
+    preferredEdge_ = side;
+    anchor_->window()->installEventFilter(this);
     place();
     winId(); // makes the window, which has to know whose it is before it shows
-    windowHandle()->setTransientParent(anchor->window()->windowHandle());
+    windowHandle()->setTransientParent(anchor_->window()->windowHandle());
     show();
     raise();
 }
 
 // Around the panel, but not towards the anchor, which has to stay in reach of the pointer.
 QMargins LQPopover::shadowMargins() const {
-    if (!seeThrough)
+    if (!seeThrough_)
         return {};
-    const auto on = [this](Qt::Edge side) { return edge == opposite(side) ? 0 : shadowWidth; };
+    const auto on = [this](Qt::Edge side) { return edge_ == opposite(side) ? 0 : shadowWidth; };
     return {on(Qt::LeftEdge), on(Qt::TopEdge), on(Qt::RightEdge), on(Qt::BottomEdge)};
 }
 
 void LQPopover::place() {
-    if (!anchor || !content)
+    if (!anchor_ || !content_)
         return;
-    const QSize wanted =
-        ownContentSize.isEmpty() ? content->sizeHint().expandedTo(content->minimumSize()) : ownContentSize;
-    const QRect target(anchor->mapToGlobal(anchorRect.topLeft()), anchorRect.size());
-    const QScreen* const screen = anchor->screen();
+    const QSize wanted = ownContentSize_.isEmpty() ? content_->sizeHint().expandedTo(content_->minimumSize())
+                                                   : ownContentSize_;
+    const QRect target(anchor_->mapToGlobal(anchorRect_.topLeft()), anchorRect_.size());
+    const QScreen* const screen = anchor_->screen();
     const QRect room =
         screen->availableGeometry().adjusted(screenMargin, screenMargin, -screenMargin, -screenMargin);
     const auto placeOn = [&](Qt::Edge side) {
@@ -126,30 +126,30 @@ void LQPopover::place() {
         return isVertical(side) ? place.top() >= room.top() && place.bottom() <= room.bottom()
                                 : place.left() >= room.left() && place.right() <= room.right();
     };
-    edge = preferredEdge;
-    QRect place = placeOn(edge);
-    if (const QRect other = placeOn(opposite(edge)); !fits(place, edge) && fits(other, opposite(edge))) {
-        edge = opposite(edge);
+    edge_ = preferredEdge_;
+    QRect place = placeOn(edge_);
+    if (const QRect other = placeOn(opposite(edge_)); !fits(place, edge_) && fits(other, opposite(edge_))) {
+        edge_ = opposite(edge_);
         place = other;
     }
     place.moveLeft(std::max(room.left(), std::min(place.left(), room.right() + 1 - place.width())));
     place.moveTop(std::max(room.top(), std::min(place.top(), room.bottom() + 1 - place.height())));
 
     const int along =
-        isVertical(edge) ? target.center().x() - place.left() : target.center().y() - place.top();
-    const int length = isVertical(edge) ? place.width() : place.height();
+        isVertical(edge_) ? target.center().x() - place.left() : target.center().y() - place.top();
+    const int length = isVertical(edge_) ? place.width() : place.height();
     const int nearest = cornerRadius + arrowHalfWidth;
-    arrowAt = std::clamp(along, std::min(nearest, length / 2), std::max(length - nearest, length / 2));
+    arrowAt_ = std::clamp(along, std::min(nearest, length / 2), std::max(length - nearest, length / 2));
     setGeometry(place.marginsAdded(shadowMargins()));
-    content->setGeometry(contentRect());
+    content_->setGeometry(contentRect());
     update();
 }
 
 QRect LQPopover::contentRect() const {
     // The arrow lies on the side towards the anchor.
     return panelRect().adjusted(
-        edge == Qt::RightEdge ? arrowLength : 0, edge == Qt::BottomEdge ? arrowLength : 0,
-        edge == Qt::LeftEdge ? -arrowLength : 0, edge == Qt::TopEdge ? -arrowLength : 0);
+        edge_ == Qt::RightEdge ? arrowLength : 0, edge_ == Qt::BottomEdge ? arrowLength : 0,
+        edge_ == Qt::LeftEdge ? -arrowLength : 0, edge_ == Qt::TopEdge ? -arrowLength : 0);
 }
 
 QPainterPath LQPopover::outline() const {
@@ -157,14 +157,14 @@ QPainterPath LQPopover::outline() const {
     const QRectF box = QRectF(contentRect()).adjusted(0.5, 0.5, -0.5, -0.5);
     QPainterPath path;
     path.addRoundedRect(box, cornerRadius, cornerRadius);
-    const bool atStart = edge == Qt::BottomEdge || edge == Qt::RightEdge;
-    const double base = isVertical(edge) ? (atStart ? box.top() + 1 : box.bottom() - 1)
-                                         : (atStart ? box.left() + 1 : box.right() - 1);
-    const double tip = isVertical(edge) ? (atStart ? panel.top() + 1 : panel.bottom())
-                                        : (atStart ? panel.left() + 1 : panel.right());
-    const double middle = arrowAt + (isVertical(edge) ? panel.left() : panel.top());
+    const bool atStart = edge_ == Qt::BottomEdge || edge_ == Qt::RightEdge;
+    const double base = isVertical(edge_) ? (atStart ? box.top() + 1 : box.bottom() - 1)
+                                          : (atStart ? box.left() + 1 : box.right() - 1);
+    const double tip = isVertical(edge_) ? (atStart ? panel.top() + 1 : panel.bottom())
+                                         : (atStart ? panel.left() + 1 : panel.right());
+    const double middle = arrowAt_ + (isVertical(edge_) ? panel.left() : panel.top());
     const auto point = [&](double along, double across) {
-        return isVertical(edge) ? QPointF(along, across) : QPointF(across, along);
+        return isVertical(edge_) ? QPointF(along, across) : QPointF(across, along);
     };
     QPainterPath arrow;
     arrow.addPolygon(QPolygonF(
@@ -175,7 +175,7 @@ QPainterPath LQPopover::outline() const {
 
 void LQPopover::resizeEvent(QResizeEvent*) {
     // Everything outside would be black.
-    if (!seeThrough)
+    if (!seeThrough_)
         setMask(QRegion(outline().toFillPolygon().toPolygon()));
 }
 
@@ -197,11 +197,11 @@ void LQPopover::paintEvent(QPaintEvent* event) {
     painter.setRenderHint(QPainter::Antialiasing);
     const QPainterPath shape = outline();
     // Not for each change of the content.
-    if (seeThrough && !contentRect().contains(event->rect()))
+    if (seeThrough_ && !contentRect().contains(event->rect()))
         paintShadow(painter);
     painter.fillPath(shape, style->CC2);
-    if (overlay.isValid())
-        painter.fillPath(shape, overlay);
+    if (overlay_.isValid())
+        painter.fillPath(shape, overlay_);
     else
         painter.strokePath(shape, style->CL3);
 }
@@ -213,7 +213,7 @@ bool LQPopover::event(QEvent* event) {
 }
 
 bool LQPopover::eventFilter(QObject* watched, QEvent* event) {
-    if (anchor && watched == anchor->window()) {
+    if (anchor_ && watched == anchor_->window()) {
         if (event->type() == QEvent::Move || event->type() == QEvent::Resize)
             place();
         else if (event->type() == QEvent::Hide || event->type() == QEvent::Close)
@@ -226,8 +226,8 @@ void LQPopover::hideEvent(QHideEvent* event) {
     QWidget::hideEvent(event);
     if (event->spontaneous())
         return;
-    if (anchor)
-        anchor->window()->removeEventFilter(this);
+    if (anchor_)
+        anchor_->window()->removeEventFilter(this);
     emit didClose();
 }
 

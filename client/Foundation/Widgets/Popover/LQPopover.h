@@ -16,13 +16,13 @@ public:
 
     explicit LQPopover(Behavior behavior = ApplicationDefined);
 
-    QWidget* contentView() const { return content; }
+    QWidget* contentView() const { return content_; }
     void setContentView(QWidget* view);
     // A size of its own for the content; an empty one brings its size hint back.
     void setContentSize(const QSize& size);
 
     // Over the popover's own ground, which follows the style.
-    QColor overlayColor() const { return overlay; }
+    QColor overlayColor() const { return overlay_; }
     void setOverlayColor(const QColor& color);
 
     // On the given side of a rectangle of the view, or on the other side where
@@ -55,13 +55,13 @@ private:
     QPainterPath outline() const;
     QRect contentRect() const;
 
-    const bool seeThrough;
-    QWidget* content = nullptr;
-    QSize ownContentSize;
-    QColor overlay;
-    QPointer<QWidget> anchor;
-    QRect anchorRect;
-    Qt::Edge preferredEdge = Qt::BottomEdge;
-    Qt::Edge edge = Qt::BottomEdge; // the anchor's side on which it lies
-    int arrowAt = 0;                // along the side with the arrow
+    const bool seeThrough_;
+    QWidget* content_ = nullptr;
+    QSize ownContentSize_;
+    QColor overlay_;
+    QPointer<QWidget> anchor_;
+    QRect anchorRect_;
+    Qt::Edge preferredEdge_ = Qt::BottomEdge;
+    Qt::Edge edge_ = Qt::BottomEdge; // the anchor's side on which it lies
+    int arrowAt_ = 0;                // along the side with the arrow
 };

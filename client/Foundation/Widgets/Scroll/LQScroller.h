@@ -17,10 +17,10 @@ public:
     explicit LQScroller(QAbstractScrollArea* area);
 
     void setShowsVerticalScroller(bool value);
-    bool showsVerticalScroller() const { return shows; }
+    bool showsVerticalScroller() const { return shows_; }
 
     void scrollTo(int value, bool animated);
-    bool isGliding() const { return glide.state() == QAbstractAnimation::Running; }
+    bool isGliding() const { return glide_.state() == QAbstractAnimation::Running; }
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -29,10 +29,10 @@ private:
     void showBarWhenNeeded();
     bool wheel(const QWheelEvent& event);
 
-    QAbstractScrollArea* area;
-    QScrollBar* bar;
-    OverlayScrollBar* overlay;
-    QPropertyAnimation glide;
-    double remainder = 0; // what a touchpad moved by less than a pixel
-    bool shows = true;
+    QAbstractScrollArea* area_;
+    QScrollBar* bar_;
+    OverlayScrollBar* overlay_;
+    QPropertyAnimation glide_;
+    double remainder_ = 0; // what a touchpad moved by less than a pixel
+    bool shows_ = true;
 };

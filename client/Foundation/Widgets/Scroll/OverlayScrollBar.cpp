@@ -6,51 +6,51 @@
 
 using namespace std::chrono_literals;
 
-OverlayScrollBar::OverlayScrollBar(QScrollBar* model, QWidget* parent) : QWidget(parent), model(model) {
+OverlayScrollBar::OverlayScrollBar(QScrollBar* model, QWidget* parent) : QWidget(parent), model_(model) {
     setCursor(Qt::ArrowCursor);
-    fade.setDuration(200);
-    fade.setStartValue(0.0);
-    fade.setEndValue(1.0);
-    connect(&fade, &QVariantAnimation::valueChanged, this, [this] { update(); });
-    rest.setSingleShot(true);
-    rest.setInterval(900ms);
-    connect(&rest, &QTimer::timeout, this, [this] {
-        fade.setDirection(QAbstractAnimation::Backward);
-        fade.start();
+    fade_.setDuration(200);
+    fade_.setStartValue(0.0);
+    fade_.setEndValue(1.0);
+    connect(&fade_, &QVariantAnimation::valueChanged, this, [this] { update(); });
+    rest_.setSingleShot(true);
+    rest_.setInterval(900ms);
+    connect(&rest_, &QTimer::timeout, this, [this] {
+        fade_.setDirection(QAbstractAnimation::Backward);
+        fade_.start();
     });
     connect(model, &QScrollBar::valueChanged, this, &OverlayScrollBar::flash);
 }
 
 void OverlayScrollBar::flash() {
-    if (fade.direction() == QAbstractAnimation::Backward || fade.currentValue().toDouble() == 0) {
-        fade.setDirection(QAbstractAnimation::Forward);
-        if (fade.state() != QAbstractAnimation::Running)
-            fade.start();
+    if (fade_.direction() == QAbstractAnimation::Backward || fade_.currentValue().toDouble() == 0) {
+        fade_.setDirection(QAbstractAnimation::Forward);
+        if (fade_.state() != QAbstractAnimation::Running)
+            fade_.start();
     }
-    if (grip < 0 && !underMouse())
-        rest.start();
+    if (grip_ < 0 && !underMouse())
+        rest_.start();
     update();
 }
 
 QRectF OverlayScrollBar::knob() const {
-    const double whole = model->maximum() - model->minimum() + model->pageStep();
+    const double whole = model_->maximum() - model_->minimum() + model_->pageStep();
     const double length = height() - 4;
-    const double size = std::clamp(length * model->pageStep() / whole, std::min(28.0, length), length);
+    const double size = std::clamp(length * model_->pageStep() / whole, std::min(28.0, length), length);
     const double travelled =
-        double(model->value() - model->minimum()) / std::max(1, model->maximum() - model->minimum());
-    const double thin = underMouse() || grip >= 0 ? 8 : 5;
+        double(model_->value() - model_->minimum()) / std::max(1, model_->maximum() - model_->minimum());
+    const double thin = underMouse() || grip_ >= 0 ? 8 : 5;
     return {width() - thin - 2, 2 + (length - size) * travelled, thin, size};
 }
 
 void OverlayScrollBar::scrollKnobTo(double top) {
     const double travel = height() - 4 - knob().height();
     if (travel > 0)
-        model->setValue(model->minimum() +
-                        qRound((top - 2) / travel * (model->maximum() - model->minimum())));
+        model_->setValue(model_->minimum() +
+                         qRound((top - 2) / travel * (model_->maximum() - model_->minimum())));
 }
 
 void OverlayScrollBar::paintEvent(QPaintEvent*) {
-    const double shown = fade.currentValue().toDouble();
+    const double shown = fade_.currentValue().toDouble();
     if (shown <= 0)
         return;
     // A middle grey stands out on the light and on the dark style alike.
@@ -64,29 +64,29 @@ void OverlayScrollBar::paintEvent(QPaintEvent*) {
 
 void OverlayScrollBar::enterEvent(QEnterEvent*) {
     flash();
-    rest.stop();
+    rest_.stop();
 }
 
 void OverlayScrollBar::leaveEvent(QEvent*) {
-    if (grip < 0)
-        rest.start();
+    if (grip_ < 0)
+        rest_.start();
     update();
 }
 
 void OverlayScrollBar::mousePressEvent(QMouseEvent* event) {
     const QRectF bar = knob();
     const double y = event->position().y();
-    grip = y >= bar.top() && y < bar.bottom() ? y - bar.top() : bar.height() / 2;
-    scrollKnobTo(y - grip);
+    grip_ = y >= bar.top() && y < bar.bottom() ? y - bar.top() : bar.height() / 2;
+    scrollKnobTo(y - grip_);
 }
 
 void OverlayScrollBar::mouseMoveEvent(QMouseEvent* event) {
-    if (grip >= 0)
-        scrollKnobTo(event->position().y() - grip);
+    if (grip_ >= 0)
+        scrollKnobTo(event->position().y() - grip_);
 }
 
 void OverlayScrollBar::mouseReleaseEvent(QMouseEvent*) {
-    grip = -1;
+    grip_ = -1;
     if (!underMouse())
-        rest.start();
+        rest_.start();
 }

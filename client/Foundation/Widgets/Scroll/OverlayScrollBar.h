@@ -29,8 +29,8 @@ private:
     QRectF knob() const;
     void scrollKnobTo(double top);
 
-    QScrollBar* model;
-    QVariantAnimation fade;
-    QTimer rest;
-    double grip = -1; // where the knob is held, from its top; below 0 while it is not
+    QScrollBar* model_;
+    QVariantAnimation fade_;
+    QTimer rest_;
+    double grip_ = -1; // where the knob is held, from its top; below 0 while it is not
 };

@@ -11,6 +11,8 @@
 #include <QTimer>
 #include <QValidator>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 constexpr int magnifierLeft = 16;
 constexpr int magnifierSize = 24;
@@ -24,57 +26,56 @@ constexpr int lineEditMargin = 2; // QLineEdit keeps this much beside its text
 // Asked by Qt about every edit, whether typed, pasted, dropped or composed.
 class TypingGuard : public QValidator {
 public:
-    explicit TypingGuard(LQSearchField* field) : QValidator(field), field(field) {}
+    explicit TypingGuard(LQSearchField* field) : QValidator(field), field_(field) {}
 
     State validate(QString& text, int&) const override {
-        return field->mayChangeTo(text) ? Acceptable : Invalid;
+        return field_->mayChangeTo(text) ? Acceptable : Invalid;
     }
 
 private:
-    LQSearchField* field;
+    LQSearchField* field_;
 };
 
-LQSearchField::LQSearchField(QWidget* parent) : LineEdit(parent), clearButton(new LQButton(this)) {
+LQSearchField::LQSearchField(QWidget* parent) : LineEdit(parent), clearButton_(new LQButton(this)) {
     const auto style = LQStyle::currentStyle();
-    magnifier =
-        LQImageUtils::imageWithTintColor(LQImageUtils::imageNamed(QStringLiteral("common-search-inner")),
-                                         style->isNight ? style->CB1 : style->CB2);
-    barTint = style->isNight ? QColor(255, 255, 255, 13) : QColor(0, 0, 0, 13);
+    magnifier_ = LQImageUtils::imageWithTintColor(LQImageUtils::imageNamed(u"common-search-inner"_s),
+                                                  style->isNight ? style->CB1 : style->CB2);
+    barTint_ = style->isNight ? QColor(255, 255, 255, 13) : QColor(0, 0, 0, 13);
     LineEdit::setTextColor(style->CB0);
     LineEdit::setPlaceholderColor(style->isNight ? style->CB2 : style->CB1);
     setCaretColor(style->CA0);
     setTextMargins(textLeft - lineEditMargin, 0, clearRoom + gap - lineEditMargin, 0);
     setFocusPolicy(Qt::StrongFocus);
-    setAccessibleName(QStringLiteral("搜索"));
+    setAccessibleName(u"搜索"_s);
 
-    clearButton->setImage(
-        LQImageUtils::imageWithTintColor(LQImageUtils::imageNamed(QStringLiteral("ic-clear")), style->CB0));
-    clearButton->setImagePosition(LQButton::ImageOnly);
-    clearButton->setFocusPolicy(Qt::NoFocus);
-    clearButton->setAccessibleName(QStringLiteral("清除"));
-    clearButton->resize(clearSize, clearSize);
-    clearButton->hide();
+    clearButton_->setImage(
+        LQImageUtils::imageWithTintColor(LQImageUtils::imageNamed(u"ic-clear"_s), style->CB0));
+    clearButton_->setImagePosition(LQButton::ImageOnly);
+    clearButton_->setFocusPolicy(Qt::NoFocus);
+    clearButton_->setAccessibleName(u"清除"_s);
+    clearButton_->resize(clearSize, clearSize);
+    clearButton_->hide();
 
     setValidator(new TypingGuard(this));
-    connect(clearButton, &QAbstractButton::clicked, this, &LQSearchField::clearByUser);
+    connect(clearButton_, &QAbstractButton::clicked, this, &LQSearchField::clearByUser);
     connect(this, &QLineEdit::textChanged, this, [this](const QString& text) {
-        acceptedText = text;
-        clearButton->setVisible(!text.isEmpty());
+        acceptedText_ = text;
+        clearButton_->setVisible(!text.isEmpty());
     });
     connect(this, &QLineEdit::textEdited, this,
-            [this] { delegate.tell(&LQSearchFieldDelegate::textDidChange); });
+            [this] { delegate_.tell(&LQSearchFieldDelegate::textDidChange); });
     connect(this, &LineEdit::editingBegan, this,
-            [this] { delegate.tell(&LQSearchFieldDelegate::didBeginEditing); });
+            [this] { delegate_.tell(&LQSearchFieldDelegate::didBeginEditing); });
     connect(this, &LineEdit::editingEnded, this,
-            [this] { delegate.tell(&LQSearchFieldDelegate::didEndEditing); });
+            [this] { delegate_.tell(&LQSearchFieldDelegate::didEndEditing); });
 }
 
 void LQSearchField::setSearchDelegate(const QObject* owner, LQSearchFieldDelegate functions) {
-    delegate.set(owner, std::move(functions));
+    delegate_.set(owner, std::move(functions));
 }
 
 void LQSearchField::setText(const QString& text) {
-    acceptedText = text;
+    acceptedText_ = text;
     LineEdit::setText(text);
 }
 
@@ -82,17 +83,17 @@ void LQSearchField::setText(const QString& text) {
 
 void LQSearchField::setSearchMaganifyingImage(const QImage& image) {
     markCustomized("searchMaganifyingImage");
-    magnifier = image;
+    magnifier_ = image;
     update();
 }
 
 QImage LQSearchField::searchClearImage() const {
-    return clearButton->image();
+    return clearButton_->image();
 }
 
 void LQSearchField::setSearchClearImage(const QImage& image) {
     markCustomized("searchClearImage");
-    clearButton->setImage(image);
+    clearButton_->setImage(image);
 }
 
 QColor LQSearchField::placeholderColor() const {
@@ -115,13 +116,13 @@ void LQSearchField::setTextColor(const QColor& color) {
 
 void LQSearchField::setBarTintColor(const QColor& color) {
     markCustomized("barTintColor");
-    barTint = color;
+    barTint_ = color;
     update();
 }
 
 void LQSearchField::setBorder(double width, const QColor& color) {
-    borderWidth = width;
-    borderColor = color;
+    borderWidth_ = width;
+    borderColor_ = color;
     update();
 }
 
@@ -139,20 +140,20 @@ QRect LQSearchField::searchTextRect() const {
 
 void LQSearchField::resizeEvent(QResizeEvent* event) {
     LineEdit::resizeEvent(event);
-    clearButton->move(width() - clearRoom, (height() - clearSize) / 2);
+    clearButton_->move(width() - clearRoom, (height() - clearSize) / 2);
 }
 
 void LQSearchField::paintEvent(QPaintEvent* event) {
     {
         QPainter painter(this);
         painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
-        painter.setPen(borderWidth > 0 ? QPen(borderColor, borderWidth) : QPen(Qt::NoPen));
-        painter.setBrush(barTint);
-        const double inset = borderWidth / 2;
+        painter.setPen(borderWidth_ > 0 ? QPen(borderColor_, borderWidth_) : QPen(Qt::NoPen));
+        painter.setBrush(barTint_);
+        const double inset = borderWidth_ / 2;
         painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), height() / 2.0,
                                 height() / 2.0);
         painter.drawImage(QRectF(magnifierLeft, (height() - magnifierSize) / 2, magnifierSize, magnifierSize),
-                          magnifier);
+                          magnifier_);
     }
     LineEdit::paintEvent(event);
 }
@@ -169,9 +170,9 @@ void LQSearchField::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton)
         return;
     if (isMagnifier(at))
-        delegate.tell(&LQSearchFieldDelegate::magnifyingButtonClicked);
+        delegate_.tell(&LQSearchFieldDelegate::magnifyingButtonClicked);
     else if (at.x() <= width() - clearRoom || text().isEmpty())
-        delegate.tell(&LQSearchFieldDelegate::didClick);
+        delegate_.tell(&LQSearchFieldDelegate::didClick);
 }
 
 void LQSearchField::mouseMoveEvent(QMouseEvent* event) {
@@ -180,30 +181,31 @@ void LQSearchField::mouseMoveEvent(QMouseEvent* event) {
 }
 
 void LQSearchField::clearByUser() {
-    if (!delegate.ask(true, &LQSearchFieldDelegate::shouldClear) ||
-        !delegate.ask(true, &LQSearchFieldDelegate::shouldChangeText, 0, int(text().size()), QString()))
+    if (!delegate_.ask(true, &LQSearchFieldDelegate::shouldClear) ||
+        !delegate_.ask(true, &LQSearchFieldDelegate::shouldChangeText, 0, int(text().size()), QString()))
         return;
     setText({});
     setFocus(Qt::MouseFocusReason);
-    delegate.tell(&LQSearchFieldDelegate::textDidChange);
+    delegate_.tell(&LQSearchFieldDelegate::textDidChange);
 }
 
 // Keyboard
 
 bool LQSearchField::mayChangeTo(const QString& text) const {
-    if (text == acceptedText || !delegate->shouldChangeText)
+    if (text == acceptedText_ || !delegate_->shouldChangeText)
         return true;
     // What the two texts share at both ends was not touched.
     int start = 0;
-    const int shorter = int(std::min(text.size(), acceptedText.size()));
-    while (start < shorter && text[start] == acceptedText[start])
+    const int shorter = int(std::min(text.size(), acceptedText_.size()));
+    while (start < shorter && text[start] == acceptedText_[start])
         ++start;
     int tail = 0;
     while (tail < shorter - start &&
-           text[text.size() - 1 - tail] == acceptedText[acceptedText.size() - 1 - tail])
+           text[text.size() - 1 - tail] == acceptedText_[acceptedText_.size() - 1 - tail])
         ++tail;
-    return delegate.ask(true, &LQSearchFieldDelegate::shouldChangeText, start,
-                        int(acceptedText.size()) - start - tail, text.mid(start, text.size() - start - tail));
+    return delegate_.ask(true, &LQSearchFieldDelegate::shouldChangeText, start,
+                         int(acceptedText_.size()) - start - tail,
+                         text.mid(start, text.size() - start - tail));
 }
 
 void LQSearchField::keyPressEvent(QKeyEvent* event) {
@@ -227,14 +229,14 @@ void LQSearchField::keyPressEvent(QKeyEvent* event) {
     default:
         break;
     }
-    if (!question || delegate.ask(true, question))
+    if (!question || delegate_.ask(true, question))
         LineEdit::keyPressEvent(event);
 }
 
 void LQSearchField::focusOutEvent(QFocusEvent* event) {
     const bool byUser = event->reason() == Qt::MouseFocusReason || event->reason() == Qt::TabFocusReason ||
                         event->reason() == Qt::BacktabFocusReason;
-    if (!byUser || delegate.ask(true, &LQSearchFieldDelegate::shouldEndEditing))
+    if (!byUser || delegate_.ask(true, &LQSearchFieldDelegate::shouldEndEditing))
         return LineEdit::focusOutEvent(event);
     // Taken back before the other view hears that it had it.
     setFocus(Qt::NoFocusReason);

@@ -46,7 +46,7 @@ public:
     // Hides QLineEdit's, which would ask the delegate.
     void setText(const QString& text);
 
-    QImage searchMaganifyingImage() const { return magnifier; }
+    QImage searchMaganifyingImage() const { return magnifier_; }
     void setSearchMaganifyingImage(const QImage& image);
     QImage searchClearImage() const;
     void setSearchClearImage(const QImage& image);
@@ -54,7 +54,7 @@ public:
     void setPlaceholderColor(const QColor& color);
     QColor textColor() const;
     void setTextColor(const QColor& color);
-    QColor barTintColor() const { return barTint; }
+    QColor barTintColor() const { return barTint_; }
     void setBarTintColor(const QColor& color);
     void setBorder(double width, const QColor& color);
 
@@ -78,11 +78,11 @@ private:
     void clearByUser();
     bool isMagnifier(const QPointF& point) const;
 
-    LQDelegateSlot<LQSearchFieldDelegate> delegate;
-    LQButton* clearButton;
-    QImage magnifier;
-    QColor barTint;
-    QColor borderColor;
-    double borderWidth = 0;
-    QString acceptedText; // as it was before the change that is being decided
+    LQDelegateSlot<LQSearchFieldDelegate> delegate_;
+    LQButton* clearButton_;
+    QImage magnifier_;
+    QColor barTint_;
+    QColor borderColor_;
+    double borderWidth_ = 0;
+    QString acceptedText_; // as it was before the change that is being decided
 };

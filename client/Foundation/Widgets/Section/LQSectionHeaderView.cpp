@@ -14,25 +14,25 @@ constexpr int roomForButton = 56;
 } // namespace
 
 LQSectionHeaderView::LQSectionHeaderView(QWidget* parent)
-    : QWidget(parent), title(new LQSecondaryLabel(this)) {
-    title->setFont(LQStyle::currentStyle()->F12);
+    : QWidget(parent), title_(new LQSecondaryLabel(this)) {
+    title_->setFont(LQStyle::currentStyle()->F12);
 }
 
 LQIconButton* LQSectionHeaderView::operationButton() {
-    if (!button) {
-        button = new LQIconButton(this);
-        button->setIconType(LQIconButton::Refresh);
-        button->resize(buttonSize, buttonSize);
-        button->setTitleColor(LQStyle::currentStyle()->CB1);
-        button->show();
+    if (!button_) {
+        button_ = new LQIconButton(this);
+        button_->setIconType(LQIconButton::Refresh);
+        button_->resize(buttonSize, buttonSize);
+        button_->setTitleColor(LQStyle::currentStyle()->CB1);
+        button_->show();
         layoutSubviews();
     }
-    return button;
+    return button_;
 }
 
 void LQSectionHeaderView::viewDidChangeStyle() {
-    if (button)
-        button->setTitleColor(LQStyle::currentStyle()->CB1);
+    if (button_)
+        button_->setTitleColor(LQStyle::currentStyle()->CB1);
     update();
 }
 
@@ -41,11 +41,11 @@ void LQSectionHeaderView::resizeEvent(QResizeEvent*) {
 }
 
 void LQSectionHeaderView::layoutSubviews() {
-    const int right = button ? roomForButton : margin;
-    title->setGeometry(margin, titleLabelMarginTop(), std::max(0, width() - margin - right), height());
-    if (button)
-        button->move(width() - buttonMargin - buttonSize,
-                     (height() - buttonSize) / 2 + titleLabelMarginTop());
+    const int right = button_ ? roomForButton : margin;
+    title_->setGeometry(margin, titleLabelMarginTop(), std::max(0, width() - margin - right), height());
+    if (button_)
+        button_->move(width() - buttonMargin - buttonSize,
+                      (height() - buttonSize) / 2 + titleLabelMarginTop());
 }
 
 void LQInnerSectionHeaderView::paintEvent(QPaintEvent*) {

@@ -12,7 +12,7 @@ class LQSectionHeaderView : public QWidget, public LQStyledView {
 public:
     explicit LQSectionHeaderView(QWidget* parent = nullptr);
 
-    LQSecondaryLabel* titleLabel() const { return title; }
+    LQSecondaryLabel* titleLabel() const { return title_; }
     // Made at the first call, with the refresh icon. Needs an accessible name.
     LQIconButton* operationButton();
 
@@ -26,8 +26,8 @@ protected:
 private:
     void layoutSubviews();
 
-    LQSecondaryLabel* title;
-    LQIconButton* button = nullptr;
+    LQSecondaryLabel* title_;
+    LQIconButton* button_ = nullptr;
 };
 
 // A header within a list, parted from the rows above by a line. As high as the

@@ -10,34 +10,34 @@ namespace {
 constexpr double defaultRowHeight = 44;
 }
 
-LQTableView::LQTableView(QWidget* parent) : QAbstractScrollArea(parent), scroller(new LQScroller(this)) {
+LQTableView::LQTableView(QWidget* parent) : QAbstractScrollArea(parent), scroller_(new LQScroller(this)) {
     setFrameShape(QFrame::NoFrame);
     setFocusPolicy(Qt::TabFocus);
     viewport()->setAutoFillBackground(false);
     viewport()->setAttribute(Qt::WA_Hover);
     installTableAccessible();
-    slide.setDuration(200);
-    slide.setEasingCurve(QEasingCurve::OutCubic);
-    connect(&slide, &QVariantAnimation::valueChanged, this, [this] {
-        for (const LoadedRow& row : rows)
+    slide_.setDuration(200);
+    slide_.setEasingCurve(QEasingCurve::OutCubic);
+    connect(&slide_, &QVariantAnimation::valueChanged, this, [this] {
+        for (const LoadedRow& row : rows_)
             place(row);
     });
-    connect(&slide, &QVariantAnimation::finished, this, [this] { slidingSections.clear(); });
+    connect(&slide_, &QVariantAnimation::finished, this, [this] { slidingSections_.clear(); });
 }
 
 LQTableView::~LQTableView() = default;
 
 void LQTableView::setDataSource(const QObject* owner, LQTableViewDataSource functions) {
-    dataSource.set(owner, std::move(functions));
-    viewport()->setAcceptDrops(bool(dataSource->acceptDrop));
-    layoutKnown = loaded = false;
+    dataSource_.set(owner, std::move(functions));
+    viewport()->setAcceptDrops(bool(dataSource_->acceptDrop));
+    layoutKnown_ = loaded_ = false;
     if (isVisible())
         reloadData();
 }
 
 void LQTableView::setDelegate(const QObject* owner, LQTableViewDelegate functions) {
-    delegate.set(owner, std::move(functions));
-    layoutKnown = loaded = false;
+    delegate_.set(owner, std::move(functions));
+    layoutKnown_ = loaded_ = false;
     if (isVisible())
         reloadData();
 }
@@ -50,11 +50,11 @@ void LQTableView::setBackgroundColor(const QColor& color) {
 }
 
 void LQTableView::setShowsVerticalScrollIndicator(bool shows) {
-    scroller->setShowsVerticalScroller(shows);
+    scroller_->setShowsVerticalScroller(shows);
 }
 
 bool LQTableView::showsVerticalScrollIndicator() const {
-    return scroller->showsVerticalScroller();
+    return scroller_->showsVerticalScroller();
 }
 
 QSize LQTableView::sizeHint() const {
@@ -64,16 +64,16 @@ QSize LQTableView::sizeHint() const {
 // The data
 
 int LQTableView::numberOfSections() const {
-    return std::max(0, dataSource.ask(1, &LQTableViewDataSource::numberOfSections));
+    return std::max(0, dataSource_.ask(1, &LQTableViewDataSource::numberOfSections));
 }
 
 int LQTableView::numberOfRowsInSection(int section) const {
-    return std::max(0, dataSource.ask(0, &LQTableViewDataSource::numberOfRowsInSection, section));
+    return std::max(0, dataSource_.ask(0, &LQTableViewDataSource::numberOfRowsInSection, section));
 }
 
 const SectionLayout& LQTableView::layout() const {
-    if (layoutKnown)
-        return flatLayout;
+    if (layoutKnown_)
+        return flatLayout_;
     const auto hasEdge = [](const auto& view, const auto& height, int section) {
         return view && height && height(section) > 0;
     };
@@ -83,34 +83,34 @@ const SectionLayout& LQTableView::layout() const {
     for (int i = 0; i < count; ++i)
         sections.push_back(
             {.items = numberOfRowsInSection(i),
-             .header = hasEdge(delegate->viewForHeaderInSection, delegate->heightForHeaderInSection, i),
-             .footer = hasEdge(delegate->viewForFooterInSection, delegate->heightForFooterInSection, i)});
-    flatLayout = SectionLayout(std::move(sections));
-    layoutKnown = true;
-    return flatLayout;
+             .header = hasEdge(delegate_->viewForHeaderInSection, delegate_->heightForHeaderInSection, i),
+             .footer = hasEdge(delegate_->viewForFooterInSection, delegate_->heightForFooterInSection, i)});
+    flatLayout_ = SectionLayout(std::move(sections));
+    layoutKnown_ = true;
+    return flatLayout_;
 }
 
 void LQTableView::measure() {
-    positions.clear();
-    positions.reserve(layout().rowCount());
+    positions_.clear();
+    positions_.reserve(layout().rowCount());
     for (int section = 0; section < layout().sectionCount(); ++section) {
         const auto items = layout().itemsInSection(section);
         if (layout().rowForIndexPath({section, LQHeaderRow}))
-            positions.append(delegate->heightForHeaderInSection(section));
+            positions_.append(delegate_->heightForHeaderInSection(section));
         for (int row = 0; row < items.end - items.first; ++row)
-            positions.append(delegate->heightForRowAtIndexPath
-                                 ? delegate->heightForRowAtIndexPath({section, row})
-                                 : defaultRowHeight);
+            positions_.append(delegate_->heightForRowAtIndexPath
+                                  ? delegate_->heightForRowAtIndexPath({section, row})
+                                  : defaultRowHeight);
         if (layout().rowForIndexPath({section, LQFooterRow}))
-            positions.append(delegate->heightForFooterInSection(section));
+            positions_.append(delegate_->heightForFooterInSection(section));
     }
 }
 
 void LQTableView::reloadData() {
-    layoutKnown = false;
-    loaded = true;
-    slide.stop();
-    slidingSections.clear();
+    layoutKnown_ = false;
+    loaded_ = true;
+    slide_.stop();
+    slidingSections_.clear();
     measure();
     releaseAll();
     updateScrollRange();
@@ -118,14 +118,14 @@ void LQTableView::reloadData() {
 }
 
 void LQTableView::reloadSections(const QSet<int>& sections) {
-    slidingSections = sections;
-    slide.stop();
-    slide.setStartValue(viewport()->width());
-    slide.setEndValue(0);
-    slide.start();
+    slidingSections_ = sections;
+    slide_.stop();
+    slide_.setStartValue(viewport()->width());
+    slide_.setEndValue(0);
+    slide_.start();
     for (const int section : sections) {
         const auto items = layout().itemsInSection(section);
-        for (LoadedRow& row : rows) {
+        for (LoadedRow& row : rows_) {
             if (!items.contains(row.row))
                 continue;
             release(row);
@@ -138,8 +138,8 @@ void LQTableView::reloadSections(const QSet<int>& sections) {
 void LQTableView::reloadIndexPath(const LQIndexPath& path) {
     const auto row = rowForIndexPath(path);
     const auto found =
-        std::find_if(rows.begin(), rows.end(), [&](const LoadedRow& r) { return r.row == row; });
-    if (!row || found == rows.end())
+        std::find_if(rows_.begin(), rows_.end(), [&](const LoadedRow& r) { return r.row == row; });
+    if (!row || found == rows_.end())
         return;
     release(*found);
     *found = load(*row);
@@ -150,27 +150,27 @@ void LQTableView::reloadIndexPath(const LQIndexPath& path) {
 
 void LQTableView::updateScrollRange() {
     verticalScrollBar()->setPageStep(viewport()->height());
-    verticalScrollBar()->setRange(0, std::max(0, positions.total() - viewport()->height()));
+    verticalScrollBar()->setRange(0, std::max(0, positions_.total() - viewport()->height()));
 }
 
 void LQTableView::loadVisibleRows() {
     if (!isVisible())
         return;
     const int top = verticalScrollBar()->value();
-    const auto range = positions.rowsBetween(top, top + viewport()->height());
+    const auto range = positions_.rowsBetween(top, top + viewport()->height());
 
     // Rows leave before others come, so that their cells can be used again.
-    kept.clear();
-    for (LoadedRow& row : rows) {
+    kept_.clear();
+    for (LoadedRow& row : rows_) {
         if (range.contains(row.row))
-            kept.push_back(row);
+            kept_.push_back(row);
         else
             release(row);
     }
-    rows.clear();
-    auto next = kept.cbegin();
+    rows_.clear();
+    auto next = kept_.cbegin();
     for (int row = range.first; row < range.end; ++row)
-        rows.push_back(next != kept.cend() && next->row == row ? *next++ : load(row));
+        rows_.push_back(next != kept_.cend() && next->row == row ? *next++ : load(row));
     hideFreeCells();
 }
 
@@ -178,13 +178,13 @@ LQTableView::LoadedRow LQTableView::load(int row) {
     LoadedRow made{row, nullptr, nullptr};
     const LQIndexPath path = *indexPathForRow(row);
     if (path.row == LQHeaderRow) {
-        made.view = delegate.ask(nullptr, &LQTableViewDelegate::viewForHeaderInSection, path.section);
+        made.view = delegate_.ask(nullptr, &LQTableViewDelegate::viewForHeaderInSection, path.section);
     } else if (path.row == LQFooterRow) {
-        made.view = delegate.ask(nullptr, &LQTableViewDelegate::viewForFooterInSection, path.section);
+        made.view = delegate_.ask(nullptr, &LQTableViewDelegate::viewForFooterInSection, path.section);
     } else {
-        loadingRow = row;
-        made.cell = dataSource.ask(nullptr, &LQTableViewDataSource::cellForRowAtIndexPath, path);
-        loadingRow = -1;
+        loadingRow_ = row;
+        made.cell = dataSource_.ask(nullptr, &LQTableViewDataSource::cellForRowAtIndexPath, path);
+        loadingRow_ = -1;
         made.view = made.cell;
     }
     if (made.view) {
@@ -199,16 +199,16 @@ LQTableView::LoadedRow LQTableView::load(int row) {
 void LQTableView::place(const LoadedRow& row) const {
     if (!row.view)
         return;
-    const bool slides =
-        row.cell && !slidingSections.isEmpty() && slidingSections.contains(indexPathForRow(row.row)->section);
-    row.view->setGeometry(slides ? slide.currentValue().toInt() : 0,
-                          positions.top(row.row) - verticalScrollBar()->value(), viewport()->width(),
-                          positions.height(row.row));
+    const bool slides = row.cell && !slidingSections_.isEmpty() &&
+                        slidingSections_.contains(indexPathForRow(row.row)->section);
+    row.view->setGeometry(slides ? slide_.currentValue().toInt() : 0,
+                          positions_.top(row.row) - verticalScrollBar()->value(), viewport()->width(),
+                          positions_.height(row.row));
 }
 
 void LQTableView::release(LoadedRow& row) {
-    if (row.view && row.cell && cellMakers.contains(row.cell->reuseIdentifier())) {
-        freeCells[row.cell->reuseIdentifier()].push_back(row.cell);
+    if (row.view && row.cell && cellMakers_.contains(row.cell->reuseIdentifier())) {
+        freeCells_[row.cell->reuseIdentifier()].push_back(row.cell);
     } else if (row.view) {
         // Later, since this may be the answer to a click on one of its buttons.
         row.view->hide();
@@ -218,22 +218,22 @@ void LQTableView::release(LoadedRow& row) {
 }
 
 void LQTableView::releaseAll() {
-    for (LoadedRow& row : rows)
+    for (LoadedRow& row : rows_)
         release(row);
-    rows.clear();
+    rows_.clear();
 }
 
 void LQTableView::hideFreeCells() {
-    for (const auto& cells : std::as_const(freeCells))
+    for (const auto& cells : std::as_const(freeCells_))
         for (LQTableViewCell* cell : cells)
             cell->hide();
 }
 
 LQTableViewCell* LQTableView::dequeueReusableCellWithIdentifier(const QString& identifier) {
-    const CellMaker maker = cellMakers.value(identifier);
+    const CellMaker maker = cellMakers_.value(identifier);
     if (!maker)
         return nullptr;
-    auto& free = freeCells[identifier];
+    auto& free = freeCells_[identifier];
     LQTableViewCell* cell = nullptr;
     if (free.empty()) {
         cell = maker(viewport());
@@ -243,13 +243,13 @@ LQTableViewCell* LQTableView::dequeueReusableCellWithIdentifier(const QString& i
         free.pop_back();
     }
     cell->setHighlighted(false);
-    cell->setSelected(selectedRows.contains(loadingRow));
+    cell->setSelected(selectedRows_.contains(loadingRow_));
     return cell;
 }
 
 LQTableViewCell* LQTableView::cellForRow(int row) const {
-    const int index = rows.empty() ? -1 : row - rows.front().row;
-    return index >= 0 && index < int(rows.size()) ? rows[size_t(index)].cell : nullptr;
+    const int index = rows_.empty() ? -1 : row - rows_.front().row;
+    return index >= 0 && index < int(rows_.size()) ? rows_[size_t(index)].cell : nullptr;
 }
 
 LQTableViewCell* LQTableView::cellForIndexPath(const LQIndexPath& path) const {
@@ -257,7 +257,7 @@ LQTableViewCell* LQTableView::cellForIndexPath(const LQIndexPath& path) const {
 }
 
 std::optional<LQIndexPath> LQTableView::indexPathForCell(const LQTableViewCell* cell) const {
-    for (const LoadedRow& row : rows)
+    for (const LoadedRow& row : rows_)
         if (cell && row.cell == cell)
             return indexPathForRow(row.row);
     return {};
@@ -268,15 +268,15 @@ std::optional<LQIndexPath> LQTableView::indexPathForCell(const LQTableViewCell* 
 void LQTableView::scrollContentsBy(int, int dy) {
     viewport()->scroll(0, dy);
     loadVisibleRows();
-    if (pointer)
-        highlightUnder(*pointer);
+    if (pointer_)
+        highlightUnder(*pointer_);
 }
 
 void LQTableView::showEvent(QShowEvent* event) {
     QAbstractScrollArea::showEvent(event);
-    if (loaded)
+    if (loaded_)
         loadVisibleRows();
-    else if (dataSource->numberOfRowsInSection)
+    else if (dataSource_->numberOfRowsInSection)
         reloadData();
 }
 
@@ -284,35 +284,35 @@ void LQTableView::resizeEvent(QResizeEvent* event) {
     QAbstractScrollArea::resizeEvent(event);
     updateScrollRange();
     loadVisibleRows();
-    for (const LoadedRow& row : rows)
+    for (const LoadedRow& row : rows_)
         place(row);
 }
 
 void LQTableView::scrollToRowAtIndexPath(const LQIndexPath& path, LQTableViewScrollPosition position,
                                          bool animated) {
     const auto row = rowForIndexPath(path);
-    if (!row || *row >= positions.count())
+    if (!row || *row >= positions_.count())
         return;
-    const int spare = viewport()->height() - positions.height(*row);
+    const int spare = viewport()->height() - positions_.height(*row);
     const int above = position == LQTableViewScrollPosition::Top      ? 0
                       : position == LQTableViewScrollPosition::Middle ? spare / 2
                                                                       : spare;
-    scroller->scrollTo(std::max(0, positions.top(*row) - above), animated);
+    scroller_->scrollTo(std::max(0, positions_.top(*row) - above), animated);
 }
 
 void LQTableView::scrollRowToVisible(int row) {
-    if (row < 0 || row >= positions.count())
+    if (row < 0 || row >= positions_.count())
         return;
-    const int bottom = positions.top(row + 1) - viewport()->height();
+    const int bottom = positions_.top(row + 1) - viewport()->height();
     const int value = verticalScrollBar()->value();
-    if (positions.top(row) < value || positions.height(row) > viewport()->height())
-        scroller->scrollTo(positions.top(row), false);
+    if (positions_.top(row) < value || positions_.height(row) > viewport()->height())
+        scroller_->scrollTo(positions_.top(row), false);
     else if (bottom > value)
-        scroller->scrollTo(bottom, false);
+        scroller_->scrollTo(bottom, false);
 }
 
 std::optional<int> LQTableView::rowAt(const QPoint& point) const {
-    return viewport()->rect().contains(point) ? positions.rowAt(point.y() + verticalScrollBar()->value())
+    return viewport()->rect().contains(point) ? positions_.rowAt(point.y() + verticalScrollBar()->value())
                                               : std::nullopt;
 }
 

@@ -85,7 +85,7 @@ public:
 
     template <class Cell>
     void registerCell(const QString& identifier) {
-        cellMakers[identifier] = [](QWidget* parent) -> LQTableViewCell* { return new Cell(parent); };
+        cellMakers_[identifier] = [](QWidget* parent) -> LQTableViewCell* { return new Cell(parent); };
     }
     // A free cell, neither highlighted nor selected unless its row is, or a
     // new one; null for an unknown identifier. The table owns it.
@@ -181,29 +181,29 @@ private:
     std::pair<Qt::DropAction, LQTableDrop> dropAt(const QDropEvent& event) const;
     void showDrop(const std::optional<LQTableDrop>& drop);
 
-    LQDelegateSlot<LQTableViewDataSource> dataSource;
-    LQDelegateSlot<LQTableViewDelegate> delegate;
-    LQScroller* scroller;
-    QWidget* dropMark = nullptr;
+    LQDelegateSlot<LQTableViewDataSource> dataSource_;
+    LQDelegateSlot<LQTableViewDelegate> delegate_;
+    LQScroller* scroller_;
+    QWidget* dropMark_ = nullptr;
 
-    mutable SectionLayout flatLayout;
-    mutable bool layoutKnown = false;
-    RowPositions positions;
-    bool loaded = false; // the data was asked for since the table has its data source
+    mutable SectionLayout flatLayout_;
+    mutable bool layoutKnown_ = false;
+    RowPositions positions_;
+    bool loaded_ = false; // the data was asked for since the table has its data source
 
-    std::vector<LoadedRow> rows; // those in sight, in their order
-    std::vector<LoadedRow> kept; // only used within loadVisibleRows(), which so need not allocate
-    QHash<QString, CellMaker> cellMakers;
-    QHash<QString, std::vector<LQTableViewCell*>> freeCells; // by identifier
-    int loadingRow = -1;
-    QSet<int> slidingSections;
-    QVariantAnimation slide; // the sections' distance from their place
+    std::vector<LoadedRow> rows_; // those in sight, in their order
+    std::vector<LoadedRow> kept_; // only used within loadVisibleRows(), which so need not allocate
+    QHash<QString, CellMaker> cellMakers_;
+    QHash<QString, std::vector<LQTableViewCell*>> freeCells_; // by identifier
+    int loadingRow_ = -1;
+    QSet<int> slidingSections_;
+    QVariantAnimation slide_; // the sections' distance from their place
 
-    QSet<int> selectedRows;
-    int lastSelectedRow = -1; // by the user; where keyboard moves start
-    int pressedRow = -1;
-    QPoint pressedAt;
-    std::optional<QPoint> pointer; // where it rests, while it and not the keyboard highlights
-    QBasicTimer edgeScroll;
-    int edgeStep = 0;
+    QSet<int> selectedRows_;
+    int lastSelectedRow_ = -1; // by the user; where keyboard moves start
+    int pressedRow_ = -1;
+    QPoint pressedAt_;
+    std::optional<QPoint> pointer_; // where it rests, while it and not the keyboard highlights
+    QBasicTimer edgeScroll_;
+    int edgeStep_ = 0;
 };

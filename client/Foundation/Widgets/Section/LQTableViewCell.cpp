@@ -31,37 +31,37 @@ void passDown(const QWidget& view, const char* property, bool value, Buttons but
 LQTableViewCell::LQTableViewCell(QWidget* parent) : LQView(parent) {}
 
 LQLabel* LQTableViewCell::textLabel() {
-    if (!label) {
+    if (!label_) {
         const auto style = LQStyle::currentStyle();
-        label = new LQLabel(this);
-        label->setFont(style->F12);
-        label->setTextColor(labelColor = style->CB0);
-        label->setHighlightedTextColor(Qt::white);
-        label->setHighlighted(highlighted);
-        label->show();
+        label_ = new LQLabel(this);
+        label_->setFont(style->F12);
+        label_->setTextColor(labelColor_ = style->CB0);
+        label_->setHighlightedTextColor(Qt::white);
+        label_->setHighlighted(highlighted_);
+        label_->show();
         layoutSubviews();
     }
-    return label;
+    return label_;
 }
 
 LQImageView* LQTableViewCell::imageView() {
-    if (!image) {
-        image = new LQImageView(this);
-        image->show();
+    if (!image_) {
+        image_ = new LQImageView(this);
+        image_->show();
         layoutSubviews();
     }
-    return image;
+    return image_;
 }
 
 void LQTableViewCell::setImageRatio(double value) {
-    ratio = value;
+    ratio_ = value;
     layoutSubviews();
 }
 
 void LQTableViewCell::setAccessoryView(QWidget* view) {
-    if (view == accessory)
+    if (view == accessory_)
         return;
-    delete std::exchange(accessory, view);
+    delete std::exchange(accessory_, view);
     if (view) {
         view->setParent(this);
         view->show();
@@ -82,41 +82,41 @@ void LQTableViewCell::replaceBackground(QWidget*& background, QWidget* view) {
 }
 
 void LQTableViewCell::setHighlightedBackgroundView(QWidget* view) {
-    replaceBackground(highlightedBackground, view);
+    replaceBackground(highlightedBackground_, view);
     if (view)
-        view->setVisible(highlighted);
+        view->setVisible(highlighted_);
 }
 
 void LQTableViewCell::setSelectedBackgroundView(QWidget* view) {
-    replaceBackground(selectedBackground, view);
+    replaceBackground(selectedBackground_, view);
     if (view)
-        view->setVisible(selected);
+        view->setVisible(selected_);
 }
 
 void LQTableViewCell::setHighlighted(bool value) {
-    if (highlighted == value)
+    if (highlighted_ == value)
         return;
-    highlighted = value;
-    if (highlightedBackground)
-        highlightedBackground->setVisible(value);
+    highlighted_ = value;
+    if (highlightedBackground_)
+        highlightedBackground_->setVisible(value);
     passDown(*this, "highlighted", value, Buttons::Skipped);
 }
 
 void LQTableViewCell::setSelected(bool value) {
-    if (selected == value)
+    if (selected_ == value)
         return;
     if (value)
         setHighlighted(false);
-    selected = value;
-    if (selectedBackground)
-        selectedBackground->setVisible(value);
+    selected_ = value;
+    if (selectedBackground_)
+        selectedBackground_->setVisible(value);
     passDown(*this, "selected", value, Buttons::Included);
 }
 
 void LQTableViewCell::viewDidChangeStyle() {
     // A colour that the owner chose stays.
-    if (label && label->textColor() == labelColor)
-        label->setTextColor(labelColor = LQStyle::currentStyle()->CB0);
+    if (label_ && label_->textColor() == labelColor_)
+        label_->setTextColor(labelColor_ = LQStyle::currentStyle()->CB0);
 }
 
 bool LQTableViewCell::event(QEvent* event) {
@@ -133,20 +133,20 @@ void LQTableViewCell::resizeEvent(QResizeEvent*) {
 void LQTableViewCell::layoutSubviews() {
     int left = margin;
     int right = width() - margin;
-    for (QWidget* const background : {highlightedBackground, selectedBackground})
+    for (QWidget* const background : {highlightedBackground_, selectedBackground_})
         if (background)
             background->setGeometry(rect());
-    if (image) {
+    if (image_) {
         const int side = std::max(0, height() - 2 * imageInset);
-        image->setGeometry(margin, imageInset, qRound(side * (ratio > 0 ? ratio : 1)), side);
-        left = image->geometry().right() + 1 + gap;
+        image_->setGeometry(margin, imageInset, qRound(side * (ratio_ > 0 ? ratio_ : 1)), side);
+        left = image_->geometry().right() + 1 + gap;
     }
-    if (accessory) {
-        if (!accessory->testAttribute(Qt::WA_Resized))
-            accessory->resize(accessory->sizeHint());
-        accessory->move(right - accessory->width(), (height() - accessory->height()) / 2);
-        right = accessory->x() - gap;
+    if (accessory_) {
+        if (!accessory_->testAttribute(Qt::WA_Resized))
+            accessory_->resize(accessory_->sizeHint());
+        accessory_->move(right - accessory_->width(), (height() - accessory_->height()) / 2);
+        right = accessory_->x() - gap;
     }
-    if (label)
-        label->setGeometry(left, 0, std::max(0, right - left), height());
+    if (label_)
+        label_->setGeometry(left, 0, std::max(0, right - left), height());
 }

@@ -17,23 +17,23 @@ class LQTableViewCell : public LQView {
 public:
     explicit LQTableViewCell(QWidget* parent = nullptr);
 
-    QString reuseIdentifier() const { return identifier; }
-    void setReuseIdentifier(const QString& value) { identifier = value; }
+    QString reuseIdentifier() const { return identifier_; }
+    void setReuseIdentifier(const QString& value) { identifier_ = value; }
 
     LQLabel* textLabel();
     LQImageView* imageView();
     // Width to height; 0 is square.
     void setImageRatio(double ratio);
 
-    QWidget* accessoryView() const { return accessory; }
+    QWidget* accessoryView() const { return accessory_; }
     // The cell owns these three; null takes one away.
     void setAccessoryView(QWidget* view);
     void setHighlightedBackgroundView(QWidget* view);
     void setSelectedBackgroundView(QWidget* view);
 
-    bool isHighlighted() const { return highlighted; }
+    bool isHighlighted() const { return highlighted_; }
     virtual void setHighlighted(bool value);
-    bool isSelected() const { return selected; }
+    bool isSelected() const { return selected_; }
     // Selecting takes the highlight away.
     virtual void setSelected(bool value);
 
@@ -47,14 +47,14 @@ protected:
 private:
     void replaceBackground(QWidget*& background, QWidget* view);
 
-    QString identifier = QStringLiteral("LQTableViewCell0");
-    LQLabel* label = nullptr;
-    QColor labelColor; // the style's, as last given to the label
-    LQImageView* image = nullptr;
-    double ratio = 0;
-    QWidget* accessory = nullptr;
-    QWidget* highlightedBackground = nullptr;
-    QWidget* selectedBackground = nullptr;
-    bool highlighted = false;
-    bool selected = false;
+    QString identifier_ = QStringLiteral("LQTableViewCell0");
+    LQLabel* label_ = nullptr;
+    QColor labelColor_; // the style's, as last given to the label
+    LQImageView* image_ = nullptr;
+    double ratio_ = 0;
+    QWidget* accessory_ = nullptr;
+    QWidget* highlightedBackground_ = nullptr;
+    QWidget* selectedBackground_ = nullptr;
+    bool highlighted_ = false;
+    bool selected_ = false;
 };

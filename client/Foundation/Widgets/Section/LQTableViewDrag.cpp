@@ -52,8 +52,8 @@ QPixmap dragPicture(QWidget& cell) {
 
 void LQTableView::startDrag(int row) {
     std::unique_ptr<QMimeData> content =
-        dataSource.ask(nullptr, &LQTableViewDataSource::pasteboardWriterForRow, row);
-    pressedRow = -1;
+        dataSource_.ask(nullptr, &LQTableViewDataSource::pasteboardWriterForRow, row);
+    pressedRow_ = -1;
     if (!content)
         return;
     auto* drag = new QDrag(this);
@@ -61,7 +61,7 @@ void LQTableView::startDrag(int row) {
     unhighlightRows();
     if (QWidget* cell = cellForRow(row)) {
         drag->setPixmap(dragPicture(*cell));
-        drag->setHotSpot(pressedAt - cell->pos());
+        drag->setHotSpot(pressedAt_ - cell->pos());
     }
     drag->exec(Qt::MoveAction | Qt::CopyAction, Qt::MoveAction);
 }
@@ -69,16 +69,16 @@ void LQTableView::startDrag(int row) {
 std::pair<Qt::DropAction, LQTableDrop> LQTableView::dropAt(const QDropEvent& event) const {
     const int y = event.position().toPoint().y() + verticalScrollBar()->value();
     const auto validate = [&](const LQTableDrop& drop) {
-        return dataSource.ask(Qt::IgnoreAction, &LQTableViewDataSource::validateDrop, event, drop);
+        return dataSource_.ask(Qt::IgnoreAction, &LQTableViewDataSource::validateDrop, event, drop);
     };
-    const auto row = positions.rowAt(y);
+    const auto row = positions_.rowAt(y);
     if (!row) {
         const LQTableDrop end{y < 0 ? 0 : rowCount(), true};
         return {validate(end), end};
     }
     // The middle half of a row means the row itself; where that is refused, the nearer gap.
-    const int height = positions.height(*row);
-    const int inside = y - positions.top(*row);
+    const int height = positions_.height(*row);
+    const int inside = y - positions_.top(*row);
     if (inside >= height / 4 && inside < height - height / 4) {
         const LQTableDrop onto{*row, false};
         if (const Qt::DropAction action = validate(onto); action != Qt::IgnoreAction)
@@ -90,21 +90,21 @@ std::pair<Qt::DropAction, LQTableDrop> LQTableView::dropAt(const QDropEvent& eve
 
 void LQTableView::showDrop(const std::optional<LQTableDrop>& drop) {
     if (!drop) {
-        edgeScroll.stop();
-        delete std::exchange(dropMark, nullptr);
+        edgeScroll_.stop();
+        delete std::exchange(dropMark_, nullptr);
         return;
     }
-    if (!dropMark)
-        dropMark = new DropMark(viewport());
-    const int top = positions.top(drop->row) - verticalScrollBar()->value();
+    if (!dropMark_)
+        dropMark_ = new DropMark(viewport());
+    const int top = positions_.top(drop->row) - verticalScrollBar()->value();
     if (drop->above)
-        dropMark->setGeometry(
+        dropMark_->setGeometry(
             0, std::clamp(top - DropMark::lineHeight / 2, 0, viewport()->height() - DropMark::lineHeight),
             viewport()->width(), DropMark::lineHeight);
     else
-        dropMark->setGeometry(0, top, viewport()->width(), positions.height(drop->row));
-    dropMark->raise();
-    dropMark->show();
+        dropMark_->setGeometry(0, top, viewport()->width(), positions_.height(drop->row));
+    dropMark_->raise();
+    dropMark_->show();
 }
 
 void LQTableView::dragEnterEvent(QDragEnterEvent* event) {
@@ -121,16 +121,16 @@ void LQTableView::dragMoveEvent(QDragMoveEvent* event) {
         event->accept();
     }
     const int y = event->position().toPoint().y();
-    edgeStep = y < edgeZone ? -6 : y >= viewport()->height() - edgeZone ? 6 : 0;
-    if (edgeStep == 0)
-        edgeScroll.stop();
-    else if (!edgeScroll.isActive())
-        edgeScroll.start(16, this);
+    edgeStep_ = y < edgeZone ? -6 : y >= viewport()->height() - edgeZone ? 6 : 0;
+    if (edgeStep_ == 0)
+        edgeScroll_.stop();
+    else if (!edgeScroll_.isActive())
+        edgeScroll_.start(16, this);
 }
 
 void LQTableView::timerEvent(QTimerEvent* event) {
-    if (event->timerId() == edgeScroll.timerId())
-        scroller->scrollTo(verticalScrollBar()->value() + edgeStep, false);
+    if (event->timerId() == edgeScroll_.timerId())
+        scroller_->scrollTo(verticalScrollBar()->value() + edgeStep_, false);
     else
         QAbstractScrollArea::timerEvent(event);
 }
@@ -143,7 +143,8 @@ void LQTableView::dropEvent(QDropEvent* event) {
     const auto [action, drop] = dropAt(*event);
     showDrop({});
     event->setDropAction(action);
-    if (action != Qt::IgnoreAction && dataSource.ask(false, &LQTableViewDataSource::acceptDrop, *event, drop))
+    if (action != Qt::IgnoreAction &&
+        dataSource_.ask(false, &LQTableViewDataSource::acceptDrop, *event, drop))
         event->accept();
     else
         event->ignore();

@@ -10,7 +10,7 @@
 // Highlight
 
 int LQTableView::highlightedRow() const {
-    for (const LoadedRow& row : rows)
+    for (const LoadedRow& row : rows_)
         if (row.cell && row.cell->isHighlighted())
             return row.row;
     return -1;
@@ -21,7 +21,7 @@ std::optional<LQIndexPath> LQTableView::indexPathForHighlightedRow() const {
 }
 
 void LQTableView::unhighlightRows() {
-    for (const LoadedRow& row : rows)
+    for (const LoadedRow& row : rows_)
         if (row.cell)
             row.cell->setHighlighted(false);
 }
@@ -32,7 +32,7 @@ void LQTableView::unhighlightRowAtIndexPath(const LQIndexPath& path) {
 }
 
 void LQTableView::highlight(int row) {
-    pointer.reset();
+    pointer_.reset();
     scrollRowToVisible(row);
     unhighlightRows();
     if (LQTableViewCell* cell = cellForRow(row)) {
@@ -62,18 +62,18 @@ void LQTableView::highlightUpperRow() {
 void LQTableView::highlightLowerRow() {
     // Without a highlight from the top of what is in sight, wherever the wheel has gone.
     const int row = highlightedRow();
-    moveHighlight(row < 0 && !rows.empty() ? rows.front().row - 1 : row, 1);
+    moveHighlight(row < 0 && !rows_.empty() ? rows_.front().row - 1 : row, 1);
 }
 
 bool LQTableView::viewportEvent(QEvent* event) {
     if (event->type() == QEvent::HoverEnter || event->type() == QEvent::HoverMove) {
-        pointer = static_cast<QHoverEvent*>(event)->position().toPoint();
-        highlightUnder(*pointer);
+        pointer_ = static_cast<QHoverEvent*>(event)->position().toPoint();
+        highlightUnder(*pointer_);
     } else if (event->type() == QEvent::HoverLeave) {
         // A highlight that the keyboard has moved on stays.
-        if (pointer)
+        if (pointer_)
             unhighlightRows();
-        pointer.reset();
+        pointer_.reset();
     }
     return QAbstractScrollArea::viewportEvent(event);
 }
@@ -82,9 +82,9 @@ bool LQTableView::viewportEvent(QEvent* event) {
 
 void LQTableView::markSelected(int row, bool selected) {
     if (selected)
-        selectedRows.insert(row);
+        selectedRows_.insert(row);
     else
-        selectedRows.remove(row);
+        selectedRows_.remove(row);
     if (LQTableViewCell* cell = cellForRow(row))
         cell->setSelected(selected);
 }
@@ -100,30 +100,30 @@ void LQTableView::deselectRowAtIndexPath(const LQIndexPath& path) {
 }
 
 void LQTableView::moveSelection(int row) {
-    if (lastSelectedRow >= 0)
-        markSelected(lastSelectedRow, false);
+    if (lastSelectedRow_ >= 0)
+        markSelected(lastSelectedRow_, false);
     markSelected(row, true);
-    lastSelectedRow = row;
+    lastSelectedRow_ = row;
 }
 
 void LQTableView::selectUpperRow() {
     // The list may have become shorter since.
-    if (const auto row = nextItem(std::min(lastSelectedRow, rowCount()), -1))
+    if (const auto row = nextItem(std::min(lastSelectedRow_, rowCount()), -1))
         moveSelection(*row);
 }
 
 void LQTableView::selectLowerRow() {
-    if (const auto row = nextItem(lastSelectedRow, 1))
+    if (const auto row = nextItem(lastSelectedRow_, 1))
         moveSelection(*row);
 }
 
 void LQTableView::choose(int row) {
     const auto path = indexPathForRow(row);
     if (!path || path->row < 0 ||
-        !delegate.ask(true, &LQTableViewDelegate::shouldSelectRowAtIndexPath, *path))
+        !delegate_.ask(true, &LQTableViewDelegate::shouldSelectRowAtIndexPath, *path))
         return;
     moveSelection(row);
-    delegate.tell(&LQTableViewDelegate::didSelectRowAtIndexPath, *path);
+    delegate_.tell(&LQTableViewDelegate::didSelectRowAtIndexPath, *path);
 }
 
 void LQTableView::openRow(const std::optional<int>& row) {
@@ -131,7 +131,7 @@ void LQTableView::openRow(const std::optional<int>& row) {
     if (row)
         choose(*row);
     if (alive)
-        delegate.tell(&LQTableViewDelegate::didDoubleClickAtIndexPath, indexPathForRow(row.value_or(-1)));
+        delegate_.tell(&LQTableViewDelegate::didDoubleClickAtIndexPath, indexPathForRow(row.value_or(-1)));
 }
 
 // Mouse
@@ -139,20 +139,20 @@ void LQTableView::openRow(const std::optional<int>& row) {
 void LQTableView::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton)
         return QAbstractScrollArea::mousePressEvent(event);
-    pressedAt = event->position().toPoint();
-    pressedRow = rowAt(pressedAt).value_or(-1);
+    pressedAt_ = event->position().toPoint();
+    pressedRow_ = rowAt(pressedAt_).value_or(-1);
 }
 
 void LQTableView::mouseMoveEvent(QMouseEvent* event) {
-    const QPoint way = event->position().toPoint() - pressedAt;
-    if (pressedRow >= 0 && (event->buttons() & Qt::LeftButton) &&
+    const QPoint way = event->position().toPoint() - pressedAt_;
+    if (pressedRow_ >= 0 && (event->buttons() & Qt::LeftButton) &&
         way.manhattanLength() >= QApplication::startDragDistance())
-        startDrag(pressedRow);
+        startDrag(pressedRow_);
 }
 
 void LQTableView::mouseReleaseEvent(QMouseEvent* event) {
     // A press that left its row is no click.
-    const int pressed = std::exchange(pressedRow, -1);
+    const int pressed = std::exchange(pressedRow_, -1);
     if (event->button() == Qt::LeftButton && pressed >= 0 && rowAt(event->position().toPoint()) == pressed)
         choose(pressed);
 }
@@ -170,7 +170,7 @@ void LQTableView::focusInEvent(QFocusEvent* event) {
     const bool byKeyboard =
         event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason;
     if (byKeyboard && highlightedRow() < 0)
-        moveHighlight(lastSelectedRow < 0 ? -1 : lastSelectedRow - 1, 1);
+        moveHighlight(lastSelectedRow_ < 0 ? -1 : lastSelectedRow_ - 1, 1);
 }
 
 void LQTableView::keyPressEvent(QKeyEvent* event) {

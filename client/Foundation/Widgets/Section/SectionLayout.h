@@ -28,38 +28,38 @@ public:
     SectionLayout() = default;
     explicit SectionLayout(std::vector<Section> inOrder);
 
-    int sectionCount() const { return int(sections.size()); }
-    int rowCount() const { return starts.back(); }
+    int sectionCount() const { return int(sections_.size()); }
+    int rowCount() const { return starts_.back(); }
     std::optional<LQIndexPath> indexPathForRow(int row) const;
     std::optional<int> rowForIndexPath(const LQIndexPath& path) const;
     // The item rows of a section, without its header and footer.
     Range itemsInSection(int section) const;
 
 private:
-    std::vector<Section> sections;
-    std::vector<int> starts{0}; // the first row of each section, then the row count
+    std::vector<Section> sections_;
+    std::vector<int> starts_{0}; // the first row of each section, then the row count
 };
 
 // Where the rows lie, in whole pixels from the top of the list.
 class RowPositions {
 public:
     void clear() {
-        tops.assign(1, 0);
-        exactEnd = 0;
+        tops_.assign(1, 0);
+        exactEnd_ = 0;
     }
-    void reserve(int rows) { tops.reserve(size_t(rows) + 1); }
+    void reserve(int rows) { tops_.reserve(size_t(rows) + 1); }
     void append(double height);
 
-    int count() const { return int(tops.size()) - 1; }
-    int top(int row) const { return tops[size_t(row)]; }
+    int count() const { return int(tops_.size()) - 1; }
+    int top(int row) const { return tops_[size_t(row)]; }
     int height(int row) const { return top(row + 1) - top(row); }
-    int total() const { return tops.back(); }
+    int total() const { return tops_.back(); }
     // The row at a height, or none above the first and below the last.
     std::optional<int> rowAt(int y) const;
     // The rows of which some part lies between two heights.
     SectionLayout::Range rowsBetween(int top, int bottom) const;
 
 private:
-    std::vector<int> tops{0}; // one more than there are rows
-    double exactEnd = 0;
+    std::vector<int> tops_{0}; // one more than there are rows
+    double exactEnd_ = 0;
 };

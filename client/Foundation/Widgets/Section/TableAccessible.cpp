@@ -5,34 +5,36 @@
 
 #include <QAccessibleWidget>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 class CellAccessible : public QAccessibleWidget {
 public:
     explicit CellAccessible(LQTableViewCell* cell)
-        : QAccessibleWidget(cell, QAccessible::ListItem), cell(cell) {}
+        : QAccessibleWidget(cell, QAccessible::ListItem), cell_(cell) {}
 
     QString text(QAccessible::Text kind) const override {
         const QString own = QAccessibleWidget::text(kind);
         if (kind != QAccessible::Name || !own.isEmpty())
             return own;
         QStringList parts;
-        for (const LQLabel* const label : cell->findChildren<LQLabel*>())
+        for (const LQLabel* const label : cell_->findChildren<LQLabel*>())
             if (label->isVisible() && !label->text().isEmpty())
                 parts << label->text();
-        return parts.join(QStringLiteral(", "));
+        return parts.join(u", "_s);
     }
 
     QAccessible::State state() const override {
         QAccessible::State state = QAccessibleWidget::state();
         state.selectable = state.focusable = true;
-        state.selected = cell->isSelected();
-        state.focused = cell->isHighlighted();
+        state.selected = cell_->isSelected();
+        state.focused = cell_->isHighlighted();
         return state;
     }
 
 private:
-    LQTableViewCell* cell;
+    LQTableViewCell* cell_;
 };
 
 QAccessibleInterface* makeAccessible(const QString&, QObject* object) {

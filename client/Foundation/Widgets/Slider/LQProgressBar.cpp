@@ -10,7 +10,7 @@ using platform::NotificationCenter;
 
 LQProgressBar::LQProgressBar(int tailPadding, const QColor& startColor, const QColor& endColor,
                              QWidget* parent)
-    : QWidget(parent), tailPadding(tailPadding), startColor(startColor), endColor(endColor) {
+    : QWidget(parent), tailPadding_(tailPadding), startColor_(startColor), endColor_(endColor) {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
 }
 
@@ -19,65 +19,65 @@ QSize LQProgressBar::sizeHint() const {
 }
 
 void LQProgressBar::update(double progress, double duration) {
-    seconds = duration;
+    seconds_ = duration;
     update(progress);
 }
 
 void LQProgressBar::update(double progress) {
-    sinceTick.start();
-    moveTo(seconds > 0 ? progress : 0);
+    sinceTick_.start();
+    moveTo(seconds_ > 0 ? progress : 0);
 }
 
 void LQProgressBar::moveTo(double progress) {
     const double kept = std::clamp(progress, 0.0, 1.0);
-    if (kept == shown)
+    if (kept == shown_)
         return;
-    shown = kept;
+    shown_ = kept;
     update();
-    emit progressChanged(shown);
+    emit progressChanged(shown_);
 }
 
 void LQProgressBar::start() {
-    startedOnce = true;
+    startedOnce_ = true;
     NotificationCenter::defaultCenter().post(LQProgressBarDidStartProgressAnimation, this);
-    if (!tick.isActive()) {
-        sinceTick.start();
-        tick.start(100, this);
+    if (!tick_.isActive()) {
+        sinceTick_.start();
+        tick_.start(100, this);
     }
     update();
 }
 
 void LQProgressBar::pause() {
     NotificationCenter::defaultCenter().post(LQProgressBarDidPauseProgressAnimation, this);
-    tick.stop();
+    tick_.stop();
 }
 
 void LQProgressBar::timerEvent(QTimerEvent* event) {
-    if (event->timerId() != tick.timerId())
+    if (event->timerId() != tick_.timerId())
         return QWidget::timerEvent(event);
     // Time and not ticks: a busy moment leaves no lag behind.
-    const double passed = double(sinceTick.nsecsElapsed()) / 1e9;
-    sinceTick.start();
-    if (seconds > 0)
-        moveTo(shown + passed / seconds);
+    const double passed = double(sinceTick_.nsecsElapsed()) / 1e9;
+    sinceTick_.start();
+    if (seconds_ > 0)
+        moveTo(shown_ + passed / seconds_);
 }
 
 void LQProgressBar::setBackgroundColor(const QColor& color) {
-    background = color;
+    background_ = color;
     update();
 }
 
 void LQProgressBar::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    if (background.isValid()) {
-        painter.fillRect(rect(), background);
-    } else if (startedOnce) {
+    if (background_.isValid()) {
+        painter.fillRect(rect(), background_);
+    } else if (startedOnce_) {
         const auto style = LQStyle::currentStyle();
         painter.fillRect(rect(), style->isNight ? style->CL2 : QColor(255, 255, 255, 128));
     }
-    const QRectF fill(0, 0, std::max(0, width() - tailPadding) * shown, height());
+    const QRectF fill(0, 0, std::max(0, width() - tailPadding_) * shown_, height());
     QLinearGradient gradient(fill.topLeft(), fill.topRight());
-    gradient.setColorAt(0, startColor);
-    gradient.setColorAt(1, endColor.isValid() ? endColor : startColor);
+    gradient.setColorAt(0, startColor_);
+    gradient.setColorAt(1, endColor_.isValid() ? endColor_ : startColor_);
     painter.fillRect(fill, gradient);
 }

@@ -22,18 +22,18 @@ public:
                            const QColor& endColor = QColor(0xFF410F), QWidget* parent = nullptr);
 
     // 0 to 1.
-    double progress() const { return shown; }
+    double progress() const { return shown_; }
     // A new song: where it stands and how long it is, in seconds. Without a
     // length the bar stays empty.
     void update(double progress, double duration);
     // A new position in the same song.
     void update(double progress);
     using QWidget::update;
-    double duration() const { return seconds; }
+    double duration() const { return seconds_; }
 
     void start();
     void pause();
-    bool isAnimating() const { return tick.isActive(); }
+    bool isAnimating() const { return tick_.isActive(); }
 
     // What lies under the line. Until one is set the style's, from the first start() on.
     void setBackgroundColor(const QColor& color);
@@ -51,13 +51,13 @@ protected:
 private:
     void moveTo(double progress);
 
-    int tailPadding;
-    QColor startColor;
-    QColor endColor;
-    QColor background;
-    double shown = 0;
-    double seconds = 0;
-    bool startedOnce = false;
-    QBasicTimer tick;
-    QElapsedTimer sinceTick;
+    int tailPadding_;
+    QColor startColor_;
+    QColor endColor_;
+    QColor background_;
+    double shown_ = 0;
+    double seconds_ = 0;
+    bool startedOnce_ = false;
+    QBasicTimer tick_;
+    QElapsedTimer sinceTick_;
 };

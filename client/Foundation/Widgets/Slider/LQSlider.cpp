@@ -60,13 +60,13 @@ void LQSlider::mousePressEvent(QMouseEvent* event) {
         return;
     const SliderKnobPath path{double(width())};
     const double off = event->position().x() - path.knobCentre(fraction());
-    grip = std::abs(off) <= knobDiameter / 2 ? off : 0;
-    moveTo(path.fractionAt(event->position().x() - grip));
+    grip_ = std::abs(off) <= knobDiameter / 2 ? off : 0;
+    moveTo(path.fractionAt(event->position().x() - grip_));
 }
 
 void LQSlider::mouseMoveEvent(QMouseEvent* event) {
     if (event->buttons() & Qt::LeftButton)
-        moveTo(SliderKnobPath{double(width())}.fractionAt(event->position().x() - grip));
+        moveTo(SliderKnobPath{double(width())}.fractionAt(event->position().x() - grip_));
 }
 
 void LQSlider::mouseReleaseEvent(QMouseEvent* event) {

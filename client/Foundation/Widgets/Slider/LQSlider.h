@@ -29,5 +29,5 @@ protected:
     void userDidRelease() override { emit released(); }
 
 private:
-    double grip = 0; // where in the knob the drag holds it, from its centre
+    double grip_ = 0; // where in the knob the drag holds it, from its centre
 };

@@ -21,45 +21,45 @@ void call(const std::function<void()>& block) {
 LQSliderBar::LQSliderBar(QWidget* parent) : SliderBase(parent) {}
 
 void LQSliderBar::setValue(double value) {
-    previous = this->value();
+    previous_ = this->value();
     SliderBase::setValue(value);
 }
 
 void LQSliderBar::userDidRelease() {
-    call(endTouch);
+    call(endTouch_);
 }
 
 void LQSliderBar::setIndicatorView(QWidget* view) {
-    if (view && view != indicator)
-        delete std::exchange(indicator, view);
-    if (!indicator)
+    if (view && view != indicator_)
+        delete std::exchange(indicator_, view);
+    if (!indicator_)
         return;
-    indicator->setParent(this);
+    indicator_->setParent(this);
     // The bar itself follows the press, wherever in the knob it lands.
-    indicator->setAttribute(Qt::WA_TransparentForMouseEvents);
-    indicator->show();
+    indicator_->setAttribute(Qt::WA_TransparentForMouseEvents);
+    indicator_->show();
     updateGeometry();
     placeIndicator();
 }
 
 void LQSliderBar::setIndicatorStickPosition(int position) {
-    stickPosition = position;
+    stickPosition_ = position;
     placeIndicator();
     update();
 }
 
 void LQSliderBar::setLeftTrackColor(const QColor& color) {
-    fillColor = color;
+    fillColor_ = color;
     update();
 }
 
 void LQSliderBar::setWholeTrackBgColor(const QColor& color) {
-    trackColor = color;
+    trackColor_ = color;
     update();
 }
 
 QSize LQSliderBar::minimumSizeHint() const {
-    return {60, indicator ? std::max(16, indicator->height()) : 16};
+    return {60, indicator_ ? std::max(16, indicator_->height()) : 16};
 }
 
 QSize LQSliderBar::sizeHint() const {
@@ -67,12 +67,12 @@ QSize LQSliderBar::sizeHint() const {
 }
 
 SliderTrack LQSliderBar::track() const {
-    return {double(width()), double(indicator ? indicator->width() : 0), stickPosition};
+    return {double(width()), double(indicator_ ? indicator_->width() : 0), stickPosition_};
 }
 
 void LQSliderBar::placeIndicator() {
-    if (indicator)
-        indicator->move(qRound(track().knobLeft(fraction())), (height() - indicator->height()) / 2);
+    if (indicator_)
+        indicator_->move(qRound(track().knobLeft(fraction())), (height() - indicator_->height()) / 2);
 }
 
 void LQSliderBar::resizeEvent(QResizeEvent*) {
@@ -84,12 +84,12 @@ void LQSliderBar::paintEvent(QPaintEvent*) {
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
     const double middle = height() / 2.0;
-    if (trackColor.alpha() > 0 && trackColor.isValid()) {
-        painter.setBrush(trackColor);
+    if (trackColor_.alpha() > 0 && trackColor_.isValid()) {
+        painter.setBrush(trackColor_);
         painter.drawRoundedRect(QRectF(0, middle - trackHeight / 2, width(), trackHeight), trackHeight / 2,
                                 trackHeight / 2);
     }
-    const QColor color = fillColor.isValid() ? fillColor : QColor(255, 149, 0);
+    const QColor color = fillColor_.isValid() ? fillColor_ : QColor(255, 149, 0);
     QColor clear = color;
     clear.setAlpha(0);
     QLinearGradient fade(0, 0, track().travel(), 0);
@@ -102,36 +102,36 @@ void LQSliderBar::paintEvent(QPaintEvent*) {
 void LQSliderBar::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton)
         return;
-    pressedAt = event->position();
-    lastX = pressedAt.x();
-    press = indicator && indicator->geometry().contains(pressedAt.toPoint()) ? Press::Knob : Press::Track;
+    pressedAt_ = event->position();
+    lastX_ = pressedAt_.x();
+    press_ = indicator_ && indicator_->geometry().contains(pressedAt_.toPoint()) ? Press::Knob : Press::Track;
 }
 
 void LQSliderBar::mouseMoveEvent(QMouseEvent* event) {
     const double x = event->position().x();
     // Up and down alone is no move.
-    if (press != Press::Knob || x == lastX)
+    if (press_ != Press::Knob || x == lastX_)
         return;
-    lastX = x;
-    if (!highlighted) {
-        highlighted = true;
-        grip = pressedAt.x() - track().knobLeft(fraction());
-        call(beginTouch);
+    lastX_ = x;
+    if (!highlighted_) {
+        highlighted_ = true;
+        grip_ = pressedAt_.x() - track().knobLeft(fraction());
+        call(beginTouch_);
     }
-    moveTo(track().fractionAt(x - grip));
-    call(moveTouch);
+    moveTo(track().fractionAt(x - grip_));
+    call(moveTouch_);
 }
 
 void LQSliderBar::mouseReleaseEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton)
         return;
-    const Press ended = std::exchange(press, Press::None);
+    const Press ended = std::exchange(press_, Press::None);
     const QPointF at = event->position();
-    if (highlighted) {
-        call(endTouch);
-        highlighted = false;
+    if (highlighted_) {
+        call(endTouch_);
+        highlighted_ = false;
     } else if (ended == Press::Track && rect().contains(at.toPoint()) &&
-               (at - pressedAt).manhattanLength() < QApplication::startDragDistance()) {
+               (at - pressedAt_).manhattanLength() < QApplication::startDragDistance()) {
         moveByUser(at.x() / std::max(1, width()));
     }
 }

@@ -17,9 +17,9 @@ public:
 
     void setValue(double value) override;
     // The value before the last setValue().
-    double prevValue() const { return previous; }
+    double prevValue() const { return previous_; }
 
-    QWidget* indicatorView() const { return indicator; }
+    QWidget* indicatorView() const { return indicator_; }
     // The bar owns it and leaves its size alone.
     void setIndicatorView(QWidget* view);
     // 3: the knob stays inside the bar; 2: half of it may pass the right end; else all of it.
@@ -29,12 +29,12 @@ public:
     void setLeftTrackColor(const QColor& color);
     void setWholeTrackBgColor(const QColor& color);
 
-    void setDidBeginTouch(std::function<void()> block) { beginTouch = std::move(block); }
-    void setDidMoveTouch(std::function<void()> block) { moveTouch = std::move(block); }
-    void setDidEndTouch(std::function<void()> block) { endTouch = std::move(block); }
+    void setDidBeginTouch(std::function<void()> block) { beginTouch_ = std::move(block); }
+    void setDidMoveTouch(std::function<void()> block) { moveTouch_ = std::move(block); }
+    void setDidEndTouch(std::function<void()> block) { endTouch_ = std::move(block); }
 
     // While the user drags. Leave the value alone meanwhile.
-    bool isHighlighted() const { return highlighted; }
+    bool isHighlighted() const { return highlighted_; }
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
@@ -55,18 +55,18 @@ private:
     SliderTrack track() const;
     void placeIndicator();
 
-    double previous = 0;
-    QWidget* indicator = nullptr;
-    int stickPosition = 3;
-    QColor fillColor;
-    QColor trackColor;
-    std::function<void()> beginTouch;
-    std::function<void()> moveTouch;
-    std::function<void()> endTouch;
+    double previous_ = 0;
+    QWidget* indicator_ = nullptr;
+    int stickPosition_ = 3;
+    QColor fillColor_;
+    QColor trackColor_;
+    std::function<void()> beginTouch_;
+    std::function<void()> moveTouch_;
+    std::function<void()> endTouch_;
 
-    Press press = Press::None;
-    QPointF pressedAt;
-    double lastX = 0;
-    double grip = 0; // where in the knob the drag holds it
-    bool highlighted = false;
+    Press press_ = Press::None;
+    QPointF pressedAt_;
+    double lastX_ = 0;
+    double grip_ = 0; // where in the knob the drag holds it
+    bool highlighted_ = false;
 };

@@ -8,22 +8,22 @@ namespace {
 class SliderAccessible : public QAccessibleWidget, public QAccessibleValueInterface {
 public:
     explicit SliderAccessible(SliderBase* slider)
-        : QAccessibleWidget(slider, QAccessible::Slider), slider(slider) {}
+        : QAccessibleWidget(slider, QAccessible::Slider), slider_(slider) {}
 
     void* interface_cast(QAccessible::InterfaceType type) override {
         return type == QAccessible::ValueInterface ? static_cast<QAccessibleValueInterface*>(this)
                                                    : QAccessibleWidget::interface_cast(type);
     }
-    QVariant currentValue() const override { return slider->value(); }
+    QVariant currentValue() const override { return slider_->value(); }
     void setCurrentValue(const QVariant& value) override {
-        slider->moveByUser(lqFraction(value.toDouble(), slider->minValue(), slider->maxValue()));
+        slider_->moveByUser(lqFraction(value.toDouble(), slider_->minValue(), slider_->maxValue()));
     }
-    QVariant maximumValue() const override { return slider->maxValue(); }
-    QVariant minimumValue() const override { return slider->minValue(); }
-    QVariant minimumStepSize() const override { return (slider->maxValue() - slider->minValue()) / 100; }
+    QVariant maximumValue() const override { return slider_->maxValue(); }
+    QVariant minimumValue() const override { return slider_->minValue(); }
+    QVariant minimumStepSize() const override { return (slider_->maxValue() - slider_->minValue()) / 100; }
 
 private:
-    SliderBase* slider;
+    SliderBase* slider_;
 };
 
 QAccessibleInterface* makeAccessible(const QString&, QObject* object) {
@@ -39,8 +39,8 @@ SliderBase::SliderBase(QWidget* parent) : QWidget(parent) {
 }
 
 void SliderBase::setValue(double value) {
-    const double kept = std::min(std::max(value, minimum), maximum);
-    if (std::exchange(current, kept) == kept)
+    const double kept = std::min(std::max(value, minimum_), maximum_);
+    if (std::exchange(current_, kept) == kept)
         return;
     valueDidChange();
     update();
@@ -51,21 +51,21 @@ void SliderBase::setValue(double value) {
 }
 
 void SliderBase::setMinValue(double value) {
-    minimum = value;
-    setValue(current);
+    minimum_ = value;
+    setValue(current_);
     valueDidChange();
     update();
 }
 
 void SliderBase::setMaxValue(double value) {
-    maximum = value;
-    setValue(current);
+    maximum_ = value;
+    setValue(current_);
     valueDidChange();
     update();
 }
 
 double SliderBase::valueAt(double fraction) const {
-    return minimum + (maximum - minimum) * std::clamp(fraction, 0.0, 1.0);
+    return minimum_ + (maximum_ - minimum_) * std::clamp(fraction, 0.0, 1.0);
 }
 
 void SliderBase::moveByUser(double fraction) {

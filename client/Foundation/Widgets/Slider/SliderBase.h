@@ -8,11 +8,11 @@
 class SliderBase : public QWidget, public LQStyledView {
     Q_OBJECT
 public:
-    double value() const { return current; }
+    double value() const { return current_; }
     // Kept between the two ends, 0 and 1 unless set. Not announced to the owner.
     virtual void setValue(double value);
-    double minValue() const { return minimum; }
-    double maxValue() const { return maximum; }
+    double minValue() const { return minimum_; }
+    double maxValue() const { return maximum_; }
     void setMinValue(double value);
     void setMaxValue(double value);
 
@@ -24,7 +24,7 @@ public:
 protected:
     explicit SliderBase(QWidget* parent);
 
-    double fraction() const { return lqFraction(current, minimum, maximum); }
+    double fraction() const { return lqFraction(current_, minimum_, maximum_); }
     double valueAt(double fraction) const;
     // The user's value, while it is still moving and once it stands.
     virtual void moveTo(double fraction) = 0;
@@ -35,7 +35,7 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
-    double minimum = 0;
-    double maximum = 1;
-    double current = 0;
+    double minimum_ = 0;
+    double maximum_ = 1;
+    double current_ = 0;
 };

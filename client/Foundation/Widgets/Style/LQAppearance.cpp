@@ -48,7 +48,7 @@ LQStyledView::LQStyledView() {
 
 void LQStyledView::markCustomized(const char* property) {
     if (!replayedProperty || qstrcmp(replayedProperty, property) != 0)
-        customized.insert(property);
+        customized_.insert(property);
 }
 
 LQAppearance& LQAppearance::of(const QByteArray& className) {
@@ -56,8 +56,8 @@ LQAppearance& LQAppearance::of(const QByteArray& className) {
 }
 
 void LQAppearance::record(const char* property, const QVariant& value) {
-    values.removeIf([&](const auto& earlier) { return earlier.first == property; });
-    values.emplaceBack(property, value);
+    values_.removeIf([&](const auto& earlier) { return earlier.first == property; });
+    values_.emplaceBack(property, value);
 }
 
 void LQAppearance::enterWindow(QWidget* root) {
@@ -74,10 +74,10 @@ void LQAppearance::enterWindow(QWidget* root) {
 
 void LQAppearance::enterWindow(LQStyledView* view, QWidget* widget, QWidget* window) {
     // A widget that was told within its constructor is told again as what it became.
-    if (view->enteredWindow == window && view->enteredAs == widget->metaObject())
+    if (view->enteredWindow_ == window && view->enteredAs_ == widget->metaObject())
         return;
-    view->enteredWindow = window;
-    view->enteredAs = widget->metaObject();
+    view->enteredWindow_ = window;
+    view->enteredAs_ = widget->metaObject();
     if (!window)
         return;
     restyle(view, widget);
@@ -85,13 +85,13 @@ void LQAppearance::enterWindow(LQStyledView* view, QWidget* widget, QWidget* win
 }
 
 void LQAppearance::restyle(LQStyledView* view, QWidget* widget) {
-    QSet<QByteArray> done = view->customized;
+    QSet<QByteArray> done = view->customized_;
     for (const QMetaObject* type = widget->metaObject(); type; type = type->superClass()) {
         const auto proxy =
             proxies().find(QByteArray::fromRawData(type->className(), qsizetype(qstrlen(type->className()))));
         if (proxy == proxies().end())
             continue;
-        for (const auto& [property, value] : proxy->second.values) {
+        for (const auto& [property, value] : proxy->second.values_) {
             if (done.contains(property))
                 continue;
             done.insert(property);
@@ -110,7 +110,7 @@ void LQAppearance::restyleAllViews() {
         widgets << widget;
     for (const QPointer<QWidget>& widget : widgets) {
         auto* const view = dynamic_cast<LQStyledView*>(widget.data());
-        if (view && view->enteredWindow)
+        if (view && view->enteredWindow_)
             restyle(view, widget);
     }
 }

@@ -24,7 +24,7 @@ public:
 
     // One value a property; it reaches each view at its next restyling.
     void record(const char* property, const QVariant& value);
-    const QList<std::pair<QByteArray, QVariant>>& recorded() const { return values; }
+    const QList<std::pair<QByteArray, QVariant>>& recorded() const { return values_; }
 
     // Tells `root` and all below it that they may have entered a window; views
     // that were told already are left alone. Seldom needed: showing and
@@ -37,5 +37,5 @@ private:
     static void enterWindow(LQStyledView* view, QWidget* widget, QWidget* window);
     static void restyle(LQStyledView* view, QWidget* widget);
 
-    QList<std::pair<QByteArray, QVariant>> values;
+    QList<std::pair<QByteArray, QVariant>> values_;
 };

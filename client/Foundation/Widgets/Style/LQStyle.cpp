@@ -7,6 +7,8 @@
 #include <QFontDatabase>
 #include <QStringList>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 std::shared_ptr<const LQStyle>& current() {
@@ -24,7 +26,7 @@ QFont systemFont(int pixels, QFont::Weight weight) {
     // One family for Latin and Chinese text, so that mixed lines share a
     // baseline and a weight; it is also the only one with every weight used here.
     static const QString family = [] {
-        const QString preferred = QStringLiteral("Noto Sans CJK SC");
+        const QString preferred = u"Noto Sans CJK SC"_s;
         return QFontDatabase::hasFamily(preferred)
                    ? preferred
                    : QFontDatabase::systemFont(QFontDatabase::GeneralFont).family();
@@ -136,23 +138,22 @@ QList<std::pair<QString, QString>> LQStyle::webStyle() const {
     for (const char* key : {"CA0", "CB0", "CB1", "CB2", "CB3", "CB4", "CW0", "CW1", "CW2",  "CC1",
                             "CC2", "CC3", "CC4", "CL1", "CL2", "CL3", "CO1", "CO2", "CLK0", "CLK1"}) {
         const QColor color = colorForKey(QLatin1String(key));
-        result.emplaceBack(QStringLiteral("--lq-") + QString::fromLatin1(key).toLower(),
+        result.emplaceBack(u"--lq-"_s + QString::fromLatin1(key).toLower(),
                            QString::asprintf("rgba(%i,%i,%i,%.2f)", color.red(), color.green(), color.blue(),
                                              double(color.alphaF())));
     }
     const auto points = [](double value) { return QString::asprintf("%.fpx", value); };
-    result.emplaceBack(QStringLiteral("--lq-inset-top"), points(safeAreaInsets.top()));
-    result.emplaceBack(QStringLiteral("--lq-inset-bottom"), points(safeAreaInsets.bottom()));
-    result.emplaceBack(QStringLiteral("--lq-padding-ver"),
-                       points(safeAreaInsets.top() + safeAreaInsets.bottom()));
-    result.emplaceBack(QStringLiteral("--lq-dark"), QString::number(int(isNight)));
+    result.emplaceBack(u"--lq-inset-top"_s, points(safeAreaInsets.top()));
+    result.emplaceBack(u"--lq-inset-bottom"_s, points(safeAreaInsets.bottom()));
+    result.emplaceBack(u"--lq-padding-ver"_s, points(safeAreaInsets.top() + safeAreaInsets.bottom()));
+    result.emplaceBack(u"--lq-dark"_s, QString::number(int(isNight)));
     return result;
 }
 
 QString LQStyle::webStyleJS() const {
     QString script;
     for (const auto& [name, value] : webStyle())
-        script += QStringLiteral("document.documentElement.style.setProperty('%1', '%2');").arg(name, value);
+        script += u"document.documentElement.style.setProperty('%1', '%2');"_s.arg(name, value);
     return script;
 }
 

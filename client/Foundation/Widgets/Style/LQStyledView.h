@@ -30,7 +30,7 @@ protected:
 
 private:
     friend class LQAppearance;
-    QSet<QByteArray> customized;
-    QPointer<QWidget> enteredWindow;
-    const QMetaObject* enteredAs = nullptr;
+    QSet<QByteArray> customized_;
+    QPointer<QWidget> enteredWindow_;
+    const QMetaObject* enteredAs_ = nullptr;
 };

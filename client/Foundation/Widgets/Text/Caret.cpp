@@ -4,37 +4,37 @@
 #include <QPainter>
 #include <QWidget>
 
-Caret::Caret(QWidget* canvas) : QObject(canvas), canvas(canvas) {}
+Caret::Caret(QWidget* canvas) : QObject(canvas), canvas_(canvas) {}
 
 void Caret::setColor(const QColor& value) {
-    color = value;
-    canvas->update();
+    color_ = value;
+    canvas_->update();
 }
 
 void Caret::show() {
-    shown = true;
+    shown_ = true;
     if (const int period = QApplication::cursorFlashTime(); period > 0)
-        blink.start(period / 2, this);
-    canvas->update();
+        blink_.start(period / 2, this);
+    canvas_->update();
 }
 
 void Caret::hide() {
-    blink.stop();
-    shown = false;
-    canvas->update();
+    blink_.stop();
+    shown_ = false;
+    canvas_->update();
 }
 
 void Caret::timerEvent(QTimerEvent*) {
-    shown = !shown;
-    canvas->update();
+    shown_ = !shown_;
+    canvas_->update();
 }
 
 void Caret::paint(const QRect& place) const {
-    if (!shown)
+    if (!shown_)
         return;
     // The rectangle serves updates: as high as the line, and with its centre one
     // pixel before the next letter.
     const double height = std::min(place.height(), 16);
-    QPainter(canvas).fillRect(
-        QRectF(place.center().x() + 0.5, place.center().y() - height / 2 + 0.5, 1.5, height), color);
+    QPainter(canvas_).fillRect(
+        QRectF(place.center().x() + 0.5, place.center().y() - height / 2 + 0.5, 1.5, height), color_);
 }

@@ -24,8 +24,8 @@ protected:
     void timerEvent(QTimerEvent* event) override;
 
 private:
-    QWidget* canvas;
-    QColor color;
-    QBasicTimer blink;
-    bool shown = false;
+    QWidget* canvas_;
+    QColor color_;
+    QBasicTimer blink_;
+    bool shown_ = false;
 };

@@ -9,7 +9,7 @@ LQTextField::LQTextField(QWidget* parent) : QLineEdit(parent) {
 }
 
 void LQTextField::setBgColor(const QColor& color) {
-    bgColor = color;
+    bgColor_ = color;
     setFrame(!color.isValid());
     setTextMargins(color.isValid() ? QMargins(6, 0, 6, 0) : QMargins());
     QPalette colors = palette();
@@ -19,17 +19,17 @@ void LQTextField::setBgColor(const QColor& color) {
 }
 
 void LQTextField::setCornerRadius(double radius) {
-    cornerRadius = radius;
+    cornerRadius_ = radius;
     update();
 }
 
 void LQTextField::paintEvent(QPaintEvent* event) {
-    if (bgColor.isValid()) {
+    if (bgColor_.isValid()) {
         QPainter painter(this);
         painter.setRenderHint(QPainter::Antialiasing);
         painter.setPen(Qt::NoPen);
-        painter.setBrush(bgColor);
-        painter.drawRoundedRect(rect(), cornerRadius, cornerRadius);
+        painter.setBrush(bgColor_);
+        painter.drawRoundedRect(rect(), cornerRadius_, cornerRadius_);
     }
     QLineEdit::paintEvent(event);
 }

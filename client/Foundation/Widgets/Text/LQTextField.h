@@ -16,6 +16,6 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    QColor bgColor;
-    double cornerRadius = 0;
+    QColor bgColor_;
+    double cornerRadius_ = 0;
 };

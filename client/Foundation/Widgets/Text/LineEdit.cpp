@@ -27,14 +27,14 @@ QStyle* lineEditStyle() {
 
 } // namespace
 
-LineEdit::LineEdit(QWidget* parent) : QLineEdit(parent), caret(new Caret(this)) {
+LineEdit::LineEdit(QWidget* parent) : QLineEdit(parent), caret_(new Caret(this)) {
     setStyle(lineEditStyle());
     setFrame(false);
     setColor(QPalette::Base, Qt::transparent);
     setFont(LQStyle::currentStyle()->F12);
     const auto showCaret = [this] {
         if (hasFocus())
-            caret->show();
+            caret_->show();
     };
     connect(this, &QLineEdit::cursorPositionChanged, this, showCaret);
     connect(this, &QLineEdit::selectionChanged, this, showCaret);
@@ -73,7 +73,7 @@ void LineEdit::setPlaceholderColor(const QColor& color) {
 }
 
 void LineEdit::setCaretColor(const QColor& color) {
-    caret->setColor(color);
+    caret_->setColor(color);
     QColor selection = color;
     selection.setAlphaF(0.25f);
     setColor(QPalette::Highlight, selection);
@@ -83,7 +83,7 @@ void LineEdit::setCaretColor(const QColor& color) {
 void LineEdit::paintEvent(QPaintEvent* event) {
     QLineEdit::paintEvent(event);
     if (!isReadOnly() && !hasSelectedText())
-        caret->paint(cursorRect());
+        caret_->paint(cursorRect());
 }
 
 void LineEdit::focusInEvent(QFocusEvent* event) {
@@ -91,15 +91,15 @@ void LineEdit::focusInEvent(QFocusEvent* event) {
     // Given the keyboard by the program, typing goes on where the text ends.
     if (event->reason() == Qt::OtherFocusReason)
         end(false);
-    caret->show();
-    if (!std::exchange(editing, true))
+    caret_->show();
+    if (!std::exchange(editing_, true))
         emit editingBegan();
 }
 
 void LineEdit::focusOutEvent(QFocusEvent* event) {
     QLineEdit::focusOutEvent(event);
-    caret->hide();
+    caret_->hide();
     // The field's own menu only borrows the keyboard.
-    if (event->reason() != Qt::PopupFocusReason && std::exchange(editing, false))
+    if (event->reason() != Qt::PopupFocusReason && std::exchange(editing_, false))
         emit editingEnded();
 }

@@ -29,6 +29,6 @@ private:
     void setColor(QPalette::ColorRole role, const QColor& color);
     void fitFont();
 
-    Caret* caret;
-    bool editing = false;
+    Caret* caret_;
+    bool editing_ = false;
 };

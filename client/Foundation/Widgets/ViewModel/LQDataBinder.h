@@ -24,12 +24,12 @@ public:
                 step(*typed, data);
         };
         for (const QString& identifier : identifiers)
-            blocks[identifier].push_back(block);
+            blocks_[identifier].push_back(block);
     }
 
     void apply(const QString& identifier, QWidget& view, const QVariant& data) const {
-        const auto found = blocks.constFind(identifier);
-        if (found == blocks.cend())
+        const auto found = blocks_.constFind(identifier);
+        if (found == blocks_.cend())
             return;
         for (const Block& block : *found)
             block(view, data);
@@ -37,5 +37,5 @@ public:
 
 private:
     using Block = std::function<void(QWidget&, const QVariant&)>;
-    QHash<QString, std::vector<Block>> blocks;
+    QHash<QString, std::vector<Block>> blocks_;
 };

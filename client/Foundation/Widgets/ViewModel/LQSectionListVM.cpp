@@ -17,25 +17,25 @@ void LQSectionVM::removeItemAtIndex(int index) {
 }
 
 void LQSectionListVM::setSections(std::vector<LQSectionVM> sections) {
-    list.assign(std::make_move_iterator(sections.begin()), std::make_move_iterator(sections.end()));
+    list_.assign(std::make_move_iterator(sections.begin()), std::make_move_iterator(sections.end()));
 }
 
 void LQSectionListVM::removeSectionAtIndex(int index) {
-    if (holds(list, index))
-        list.erase(list.begin() + index);
+    if (holds(list_, index))
+        list_.erase(list_.begin() + index);
 }
 
 const LQSectionVM* LQSectionListVM::sectionAtIndex(int index) const {
-    return holds(list, index) ? &list[size_t(index)] : nullptr;
+    return holds(list_, index) ? &list_[size_t(index)] : nullptr;
 }
 
 LQSectionVM* LQSectionListVM::sectionAtIndex(int index) {
-    return holds(list, index) ? &list[size_t(index)] : nullptr;
+    return holds(list_, index) ? &list_[size_t(index)] : nullptr;
 }
 
 double LQSectionListVM::contentHeight() const {
     double height = 0;
-    for (const LQSectionVM& section : list) {
+    for (const LQSectionVM& section : list_) {
         for (const auto* edge : {&section.header, &section.footer})
             height += *edge ? (*edge)->height : 0;
         for (const LQItemVM& item : section.items)

@@ -48,24 +48,24 @@ public:
 class LQSectionListVM : public LQSectioning {
 public:
     // The new section stays in place until a section is removed.
-    LQSectionVM& addSection() { return list.emplace_back(); }
+    LQSectionVM& addSection() { return list_.emplace_back(); }
     void setSections(std::vector<LQSectionVM> sections);
     void removeSectionAtIndex(int index);
-    void removeAllSections() { list.clear(); }
+    void removeAllSections() { list_.clear(); }
 
-    const std::deque<LQSectionVM>& sections() const { return list; }
+    const std::deque<LQSectionVM>& sections() const { return list_; }
     const LQSectionVM* sectionAtIndex(int index) const;
     LQSectionVM* sectionAtIndex(int index);
 
     // The height of all rows, headers and footers together.
     double contentHeight() const;
 
-    int numberOfSections() const override { return int(list.size()); }
+    int numberOfSections() const override { return int(list_.size()); }
     int numberOfItemsInSection(int section) const override;
     const LQItemVM* itemAtIndexPath(const LQIndexPath& path) const override;
     const LQItemVM* headerInSection(int section) const override;
     const LQItemVM* footerInSection(int section) const override;
 
 private:
-    std::deque<LQSectionVM> list;
+    std::deque<LQSectionVM> list_;
 };

@@ -5,14 +5,16 @@
 
 #include <QHash>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 QHash<QString, LQViewClass>& viewClasses() {
     static QHash<QString, LQViewClass> known{
-        {QStringLiteral("LQTableViewCell"), lqViewClass<LQTableViewCell>},
-        {QStringLiteral("LQSectionHeaderView"), lqViewClass<LQSectionHeaderView>},
-        {QStringLiteral("LQInnerSectionHeaderView"), lqViewClass<LQInnerSectionHeaderView>},
-        {QStringLiteral("LQSectionFooterView"), lqViewClass<LQSectionFooterView>},
+        {u"LQTableViewCell"_s, lqViewClass<LQTableViewCell>},
+        {u"LQSectionHeaderView"_s, lqViewClass<LQSectionHeaderView>},
+        {u"LQInnerSectionHeaderView"_s, lqViewClass<LQInnerSectionHeaderView>},
+        {u"LQSectionFooterView"_s, lqViewClass<LQSectionFooterView>},
     };
     return known;
 }

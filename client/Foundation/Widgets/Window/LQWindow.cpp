@@ -40,12 +40,12 @@ void handKeyboardTo(QWidget* window) {
 } // namespace
 
 LQWindow::LQWindow(Kind k)
-    : kind(k), seeThrough(platform::canSeeThroughWindows()), blurBackground(k == Panel) {
-    setWindowFlags((kind == Modal ? Qt::Dialog : Qt::Tool) | Qt::FramelessWindowHint);
-    setAttribute(Qt::WA_TranslucentBackground, seeThrough);
+    : kind_(k), seeThrough_(platform::canSeeThroughWindows()), blurBackground_(k == Panel) {
+    setWindowFlags((kind_ == Modal ? Qt::Dialog : Qt::Tool) | Qt::FramelessWindowHint);
+    setAttribute(Qt::WA_TranslucentBackground, seeThrough_);
     setAttribute(Qt::WA_QuitOnClose, false); // only the main window's end may end the application
     setFocusPolicy(Qt::ClickFocus);
-    if (kind == Modal)
+    if (kind_ == Modal)
         setWindowModality(Qt::ApplicationModal);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
         if (now && now->window() == this)
@@ -55,32 +55,32 @@ LQWindow::LQWindow(Kind k)
     // A tool window counts as active together with its parent, which therefore
     // hears nothing when the keyboard comes back to it.
     connect(qApp, &QGuiApplication::focusWindowChanged, this, [this](const QWindow* now) {
-        if (now && parentOfChild && now == parentOfChild->windowHandle() && parentBecameKey)
-            parentBecameKey();
+        if (now && parentOfChild_ && now == parentOfChild_->windowHandle() && parentBecameKey_)
+            parentBecameKey_();
     });
 }
 
 LQWindow::~LQWindow() {
-    if (modalLoop)
-        modalLoop->quit();
+    if (modalLoop_)
+        modalLoop_->quit();
 }
 
 QMargins LQWindow::frameMargins() const {
     // Panels are placed to the point by their owners: nothing may stand out there.
-    if (kind == Panel)
+    if (kind_ == Panel)
         return {};
-    const int width = seeThrough ? shadowWidth : 1;
+    const int width = seeThrough_ ? shadowWidth : 1;
     return {width, width, width, width};
 }
 
 void LQWindow::setContentView(QWidget* view) {
-    delete std::exchange(content, view);
+    delete std::exchange(content_, view);
     if (!view)
         return;
     const QSize size = view->testAttribute(Qt::WA_Resized) ? view->size() : view->sizeHint();
     view->setParent(this);
     setContentsMargins(frameMargins());
-    setCornerRadius(radius);
+    setCornerRadius(radius_);
     resize(size.grownBy(frameMargins()));
     view->setGeometry(contentsRect());
     view->show();
@@ -89,48 +89,48 @@ void LQWindow::setContentView(QWidget* view) {
 }
 
 void LQWindow::setCornerRadius(double points) {
-    radius = points;
-    if (auto* const view = qobject_cast<LQView*>(content))
+    radius_ = points;
+    if (auto* const view = qobject_cast<LQView*>(content_))
         view->setCornerRadius(points);
     update();
 }
 
 void LQWindow::setShowsBlurBackground(bool shows) {
-    blurBackground = shows;
+    blurBackground_ = shows;
     update();
 }
 
 void LQWindow::setControllerAnimator(Animator value) {
-    animator = std::move(value);
+    animator_ = std::move(value);
     qApp->installEventFilter(this);
 }
 
 void LQWindow::setParentWindow(QWidget* parent) {
-    if (parentOfChild)
-        parentOfChild->removeEventFilter(this);
-    parentOfChild = parent ? parent->window() : nullptr;
+    if (parentOfChild_)
+        parentOfChild_->removeEventFilter(this);
+    parentOfChild_ = parent ? parent->window() : nullptr;
     winId();
-    windowHandle()->setTransientParent(parentOfChild ? parentOfChild->windowHandle() : nullptr);
-    if (!parentOfChild)
+    windowHandle()->setTransientParent(parentOfChild_ ? parentOfChild_->windowHandle() : nullptr);
+    if (!parentOfChild_)
         return;
-    parentPosition = parentOfChild->pos();
-    parentOfChild->installEventFilter(this);
+    parentPosition_ = parentOfChild_->pos();
+    parentOfChild_->installEventFilter(this);
 }
 
 bool LQWindow::eventFilter(QObject* watched, QEvent* event) {
     // A window that takes its time to close would keep the application from ending.
     if (watched == qApp && event->type() == QEvent::Quit)
-        dismissed = true;
-    if (watched != parentOfChild)
+        dismissed_ = true;
+    if (watched != parentOfChild_)
         return false;
     switch (event->type()) {
     case QEvent::Move:
-        move(pos() + parentOfChild->pos() - parentPosition);
-        parentPosition = parentOfChild->pos();
+        move(pos() + parentOfChild_->pos() - parentPosition_);
+        parentPosition_ = parentOfChild_->pos();
         break;
     case QEvent::Resize:
-        if (parentResized)
-            parentResized();
+        if (parentResized_)
+            parentResized_();
         break;
     default:
         break;
@@ -161,7 +161,7 @@ void LQWindow::centerOn(const QWidget* reference) {
 }
 
 void LQWindow::show() {
-    if (kind == Modal && !isVisible()) {
+    if (kind_ == Modal && !isVisible()) {
         runModal();
         return;
     }
@@ -169,49 +169,49 @@ void LQWindow::show() {
 }
 
 void LQWindow::bringUp() {
-    dismissed = false;
+    dismissed_ = false;
     // Qt would give the keyboard to the first button, ring and all.
     if (!focusWidget())
-        (content ? content : this)->setFocus();
+        (content_ ? content_ : this)->setFocus();
     QWidget::show();
     raise();
     activateWindow();
-    if (animator.present && content)
-        animator.present(content);
+    if (animator_.present && content_)
+        animator_.present(content_);
 }
 
 void LQWindow::runModal() {
-    previousKeyWindow = keyWindow();
-    if (previousKeyWindow) {
+    previousKeyWindow_ = keyWindow();
+    if (previousKeyWindow_) {
         winId();
-        windowHandle()->setTransientParent(previousKeyWindow->windowHandle());
+        windowHandle()->setTransientParent(previousKeyWindow_->windowHandle());
     }
-    centerOn(previousKeyWindow);
+    centerOn(previousKeyWindow_);
     bringUp();
 
     // Each window waits for itself alone: a dialog opened from another one leaves that one waiting.
     QEventLoop loop;
     const QPointer<LQWindow> self(this);
-    modalLoop = &loop;
+    modalLoop_ = &loop;
     loop.exec(QEventLoop::DialogExec);
     if (self)
-        modalLoop = nullptr;
+        modalLoop_ = nullptr;
 }
 
 void LQWindow::closeEvent(QCloseEvent* event) {
-    if (dismissing || (!dismissed && shouldClose && !shouldClose())) {
+    if (dismissing_ || (!dismissed_ && shouldClose_ && !shouldClose_())) {
         event->ignore();
         return;
     }
-    if (animator.dismiss && content && !dismissed) {
+    if (animator_.dismiss && content_ && !dismissed_) {
         event->ignore();
-        dismissing = true;
-        animator.dismiss(content);
+        dismissing_ = true;
+        animator_.dismiss(content_);
         QTimer::singleShot(dismissal, this, [this] {
-            dismissing = false;
-            dismissed = true;
+            dismissing_ = false;
+            dismissed_ = true;
             close();
-            dismissed = false;
+            dismissed_ = false;
             setParentWindow(nullptr);
         });
         return;
@@ -221,15 +221,15 @@ void LQWindow::closeEvent(QCloseEvent* event) {
 
 void LQWindow::hideEvent(QHideEvent* event) {
     QWidget::hideEvent(event);
-    if (event->spontaneous() || !modalLoop)
+    if (event->spontaneous() || !modalLoop_)
         return;
-    modalLoop->quit();
-    if (QWidget* const previous = std::exchange(previousKeyWindow, nullptr))
+    modalLoop_->quit();
+    if (QWidget* const previous = std::exchange(previousKeyWindow_, nullptr))
         handKeyboardTo(previous);
 }
 
 void LQWindow::keyPressEvent(QKeyEvent* event) {
-    if (event->matches(QKeySequence::Close) || (kind == Modal && event->matches(QKeySequence::Cancel)))
+    if (event->matches(QKeySequence::Close) || (kind_ == Modal && event->matches(QKeySequence::Cancel)))
         close();
     else
         QWidget::keyPressEvent(event);
@@ -238,15 +238,15 @@ void LQWindow::keyPressEvent(QKeyEvent* event) {
 void LQWindow::mousePressEvent(QMouseEvent* event) {
     const QWidget* const hit = childAt(event->position().toPoint());
     const auto* const view = qobject_cast<const LQView*>(hit);
-    if (movesByBackground && event->button() == Qt::LeftButton && (!view || view->mouseDownCanMoveWindow()))
+    if (movesByBackground_ && event->button() == Qt::LeftButton && (!view || view->mouseDownCanMoveWindow()))
         windowHandle()->startSystemMove();
 }
 
 void LQWindow::resizeEvent(QResizeEvent* event) {
     QWidget::resizeEvent(event);
-    if (content)
-        content->setGeometry(contentsRect());
-    if (!seeThrough)
+    if (content_)
+        content_->setGeometry(contentsRect());
+    if (!seeThrough_)
         setMask(opaqueShape());
 }
 
@@ -264,7 +264,7 @@ QRegion LQWindow::roundedRegion(const QRect& rect, double radius) {
 }
 
 QRegion LQWindow::opaqueShape() const {
-    return roundedRegion(rect(), radius);
+    return roundedRegion(rect(), radius_);
 }
 
 void LQWindow::viewDidChangeStyle() {
@@ -276,34 +276,34 @@ void LQWindow::paintEvent(QPaintEvent*) {
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
     const auto style = LQStyle::currentStyle();
-    const auto* const view = qobject_cast<const LQView*>(content);
-    if (kind == Modal && !seeThrough) {
+    const auto* const view = qobject_cast<const LQView*>(content_);
+    if (kind_ == Modal && !seeThrough_) {
         painter.fillRect(rect(), style->CL3);
-    } else if (!seeThrough && view) {
+    } else if (!seeThrough_ && view) {
         // The shape cuts the corners pixel by pixel; what is left of them shows the content's colour.
         QColor ground = view->backgroundColor();
         ground.setAlpha(255);
         painter.fillRect(rect(), ground);
-    } else if (kind == Modal) {
+    } else if (kind_ == Modal) {
         // Many faint shapes, each a little larger and fainter, add up to a soft edge.
         for (int spread = 1; spread < shadowWidth; ++spread) {
             const int side = spread * 3 / 4;
             const double rest = 1 - double(spread) / shadowWidth;
             painter.setBrush(QColor::fromRgbF(0, 0, 0, float(0.022 * rest)));
-            painter.drawRoundedRect(contentsRect().adjusted(-side, -side / 2, side, spread), radius + side,
-                                    radius + side);
+            painter.drawRoundedRect(contentsRect().adjusted(-side, -side / 2, side, spread), radius_ + side,
+                                    radius_ + side);
         }
     }
-    if (kind == Modal && seeThrough && style->isNight) {
+    if (kind_ == Modal && seeThrough_ && style->isNight) {
         // On dark grounds a shadow alone hardly parts the dialog from them.
         painter.setBrush(style->CL2);
-        painter.drawRoundedRect(contentsRect().adjusted(-1, -1, 1, 1), radius + 1, radius + 1);
+        painter.drawRoundedRect(contentsRect().adjusted(-1, -1, 1, 1), radius_ + 1, radius_ + 1);
     }
-    if (blurBackground) {
+    if (blurBackground_) {
         QColor color = style->CC1;
-        if (seeThrough)
+        if (seeThrough_)
             color.setAlphaF(platform::blurBehindWindow(this, contentsMargins()) ? 0.7f : 0.9f);
         painter.setBrush(color);
-        painter.drawRoundedRect(contentsRect(), radius, radius);
+        painter.drawRoundedRect(contentsRect(), radius_, radius_);
     }
 }

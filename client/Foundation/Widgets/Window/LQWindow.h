@@ -24,11 +24,11 @@ public:
 
     // Takes the view over and takes its size on. Its background gets the window's corners.
     virtual void setContentView(QWidget* view);
-    QWidget* contentView() const { return content; }
+    QWidget* contentView() const { return content_; }
     void setCornerRadius(double points);
     // A see-through background behind the content; for panels whose content has none of its own.
     void setShowsBlurBackground(bool shows);
-    void setMovableByBackground(bool movable) { movesByBackground = movable; }
+    void setMovableByBackground(bool movable) { movesByBackground_ = movable; }
 
     // How the content comes and goes, when it shouldn't just be there. A window
     // that animates closes 0.3 s after `dismiss`.
@@ -40,14 +40,14 @@ public:
 
     // Hangs the window off another one; null lets go.
     void setParentWindow(QWidget* parent);
-    QWidget* parentWindow() const { return parentOfChild; }
+    QWidget* parentWindow() const { return parentOfChild_; }
     void setParentWindowDidBecomeKeyWindow(std::function<void()> block) {
-        parentBecameKey = std::move(block);
+        parentBecameKey_ = std::move(block);
     }
-    void setParentWindowDidResize(std::function<void()> block) { parentResized = std::move(block); }
+    void setParentWindowDidResize(std::function<void()> block) { parentResized_ = std::move(block); }
 
     // Answers whether the window may close now, whoever asked for it.
-    void setWindowShouldClose(std::function<bool()> answer) { shouldClose = std::move(answer); }
+    void setWindowShouldClose(std::function<bool()> answer) { shouldClose_ = std::move(answer); }
 
     // Brings the window to the front with the keyboard. Modal: returns after it
     // has closed. close() is QWidget's.
@@ -83,19 +83,19 @@ private:
     void bringUp();
     void runModal();
 
-    const Kind kind;
-    const bool seeThrough;
-    double radius = 5;
-    bool blurBackground;
-    bool movesByBackground = true;
-    bool dismissing = false;
-    bool dismissed = false;
-    QWidget* content = nullptr;
-    Animator animator;
-    QPointer<QWidget> parentOfChild;
-    QPoint parentPosition;
-    std::function<void()> parentBecameKey, parentResized;
-    std::function<bool()> shouldClose;
-    QEventLoop* modalLoop = nullptr;
-    QPointer<QWidget> previousKeyWindow;
+    const Kind kind_;
+    const bool seeThrough_;
+    double radius_ = 5;
+    bool blurBackground_;
+    bool movesByBackground_ = true;
+    bool dismissing_ = false;
+    bool dismissed_ = false;
+    QWidget* content_ = nullptr;
+    Animator animator_;
+    QPointer<QWidget> parentOfChild_;
+    QPoint parentPosition_;
+    std::function<void()> parentBecameKey_, parentResized_;
+    std::function<bool()> shouldClose_;
+    QEventLoop* modalLoop_ = nullptr;
+    QPointer<QWidget> previousKeyWindow_;
 };

@@ -7,6 +7,8 @@
 #include <QApplication>
 #include <QEnterEvent>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 constexpr int buttonSide = 16;
@@ -23,9 +25,9 @@ bool isApplicationActive() {
 } // namespace
 
 LQWindowControlView::LQWindowControlView(QWidget* parent)
-    : LQView(parent), closeButton(addButton(QStringLiteral("关闭"), &LQWindowControlView::onClose)),
-      minimalButton(addButton(QStringLiteral("最小化"), &LQWindowControlView::onMinimal)),
-      zoomButton(addButton(QStringLiteral("缩放"), &LQWindowControlView::onZoom)) {
+    : LQView(parent), closeButton_(addButton(u"关闭"_s, &LQWindowControlView::onClose)),
+      minimalButton_(addButton(u"最小化"_s, &LQWindowControlView::onMinimal)),
+      zoomButton_(addButton(u"缩放"_s, &LQWindowControlView::onZoom)) {
     updateIconsForActive(true);
     connect(qApp, &QGuiApplication::applicationStateChanged, this,
             [this] { updateIconsForActive(isApplicationActive()); });
@@ -48,22 +50,21 @@ LQButton* LQWindowControlView::addButton(const QString& accessibleName,
 }
 
 void LQWindowControlView::setIcons(const QString& close, const QString& minimal, const QString& zoom) {
-    closeButton->setImage(LQImageUtils::imageNamed(close));
-    minimalButton->setImage(LQImageUtils::imageNamed(minimal));
-    zoomButton->setImage(LQImageUtils::imageNamed(zoom));
+    closeButton_->setImage(LQImageUtils::imageNamed(close));
+    minimalButton_->setImage(LQImageUtils::imageNamed(minimal));
+    zoomButton_->setImage(LQImageUtils::imageNamed(zoom));
 }
 
 void LQWindowControlView::updateIconsForActive(bool active) {
-    zoomsToFullScreen = false;
+    zoomsToFullScreen_ = false;
     if (active) {
-        setIcons(QStringLiteral("window_close_normal"), QStringLiteral("window_minimal_normal"),
-                 QStringLiteral("window_maximal_normal"));
+        setIcons(u"window_close_normal"_s, u"window_minimal_normal"_s, u"window_maximal_normal"_s);
         return;
     }
-    QImage image = LQImageUtils::imageNamed(QStringLiteral("window_control_btn_nofocus"));
+    QImage image = LQImageUtils::imageNamed(u"window_control_btn_nofocus"_s);
     if (LQStyle::currentStyle()->isNight)
         image = LQImageUtils::imageWithTintColor(image, LQStyle::currentStyle()->CB3);
-    for (LQButton* const button : {closeButton, minimalButton, zoomButton})
+    for (LQButton* const button : {closeButton_, minimalButton_, zoomButton_})
         button->setImage(image);
 }
 
@@ -74,10 +75,9 @@ void LQWindowControlView::viewDidChangeStyle() {
 
 void LQWindowControlView::enterEvent(QEnterEvent* event) {
     LQView::enterEvent(event);
-    zoomsToFullScreen = QGuiApplication::keyboardModifiers() != Qt::AltModifier;
-    setIcons(QStringLiteral("window_close_hover"), QStringLiteral("window_minimal_hover"),
-             zoomsToFullScreen ? QStringLiteral("window_fullscreen_hover")
-                               : QStringLiteral("window_maximal_hover"));
+    zoomsToFullScreen_ = QGuiApplication::keyboardModifiers() != Qt::AltModifier;
+    setIcons(u"window_close_hover"_s, u"window_minimal_hover"_s,
+             zoomsToFullScreen_ ? u"window_fullscreen_hover"_s : u"window_maximal_hover"_s);
 }
 
 void LQWindowControlView::leaveEvent(QEvent* event) {
@@ -88,9 +88,9 @@ void LQWindowControlView::leaveEvent(QEvent* event) {
 void LQWindowControlView::resizeEvent(QResizeEvent* event) {
     LQView::resizeEvent(event);
     const int top = (height() - buttonSide) / 2;
-    closeButton->setGeometry(0, top, buttonSide, buttonSide);
-    minimalButton->setGeometry((width() - buttonSide) / 2, top, buttonSide, buttonSide);
-    zoomButton->setGeometry(width() - buttonSide, top, buttonSide, buttonSide);
+    closeButton_->setGeometry(0, top, buttonSide, buttonSide);
+    minimalButton_->setGeometry((width() - buttonSide) / 2, top, buttonSide, buttonSide);
+    zoomButton_->setGeometry(width() - buttonSide, top, buttonSide, buttonSide);
 }
 
 void LQWindowControlView::onClose() {
@@ -105,8 +105,8 @@ void LQWindowControlView::onMinimal() {
 }
 
 void LQWindowControlView::onZoom() {
-    const Qt::WindowState change = zoomsToFullScreen ? Qt::WindowFullScreen : Qt::WindowMaximized;
+    const Qt::WindowState change = zoomsToFullScreen_ ? Qt::WindowFullScreen : Qt::WindowMaximized;
     window()->setWindowState(window()->windowState() ^ change);
-    if (zoomsToFullScreen)
+    if (zoomsToFullScreen_)
         updateIconsForActive(true);
 }

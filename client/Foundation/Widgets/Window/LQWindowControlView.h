@@ -33,8 +33,8 @@ private:
     void onMinimal();
     void onZoom();
 
-    LQButton* closeButton;
-    LQButton* minimalButton;
-    LQButton* zoomButton;
-    bool zoomsToFullScreen = false;
+    LQButton* closeButton_;
+    LQButton* minimalButton_;
+    LQButton* zoomButton_;
+    bool zoomsToFullScreen_ = false;
 };

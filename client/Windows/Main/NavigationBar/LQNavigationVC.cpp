@@ -9,6 +9,8 @@
 
 #include <QMouseEvent>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 constexpr int buttonSide = 24;
@@ -18,44 +20,39 @@ constexpr int mostNicknameWidth = 120;
 
 // The picture of a user without one.
 QImage defaultAvatar() {
-    return LQImageUtils::imageNamed(QStringLiteral("common-mascot-head"));
+    return LQImageUtils::imageNamed(u"common-mascot-head"_s);
 }
 
 } // namespace
 
 LQNavigationVC::LQNavigationVC(QWidget* searchField, QWidget* parent)
-    : LQBlurView(parent),
-      goBackBtn(addButton(QStringLiteral("nav_go_back"), QStringLiteral("后退"), &LQNavigationVC::goBack)),
-      goForwardBtn(
-          addButton(QStringLiteral("nav_go_forward"), QStringLiteral("前进"), &LQNavigationVC::goForward)),
-      refreshBtn(
-          addButton(QStringLiteral("nav-refresh"), QStringLiteral("重新加载此页"), &LQNavigationVC::refresh)),
-      searchInput(searchField),
-      miniModeBtn(addButton(QStringLiteral("ic-minimal"), QStringLiteral("切换到最小化模式"),
-                            &LQNavigationVC::miniModeTapped)),
-      settingBtn(addButton(QStringLiteral("ic-setting"), QStringLiteral("打开设置页面"),
-                           &LQNavigationVC::settingsTapped)),
-      separator(new LQView(this)), loginBtn(new LQPrimaryButton(QStringLiteral("登录Pelora"), this)),
-      nicknameButton(new LQToolbarButton(this)), avatarImageView(new LQImageView(this)) {
-    searchInput->setParent(this);
-    loginBtn->setCornerRadius(buttonSide / 2.0);
-    connect(loginBtn, &LQButton::clicked, this, &LQNavigationVC::loginTapped);
+    : LQBlurView(parent), goBackBtn_(addButton(u"nav_go_back"_s, u"后退"_s, &LQNavigationVC::goBack)),
+      goForwardBtn_(addButton(u"nav_go_forward"_s, u"前进"_s, &LQNavigationVC::goForward)),
+      refreshBtn_(addButton(u"nav-refresh"_s, u"重新加载此页"_s, &LQNavigationVC::refresh)),
+      searchInput_(searchField),
+      miniModeBtn_(addButton(u"ic-minimal"_s, u"切换到最小化模式"_s, &LQNavigationVC::miniModeTapped)),
+      settingBtn_(addButton(u"ic-setting"_s, u"打开设置页面"_s, &LQNavigationVC::settingsTapped)),
+      separator_(new LQView(this)), loginBtn_(new LQPrimaryButton(u"登录Pelora"_s, this)),
+      nicknameButton_(new LQToolbarButton(this)), avatarImageView_(new LQImageView(this)) {
+    searchInput_->setParent(this);
+    loginBtn_->setCornerRadius(buttonSide / 2.0);
+    connect(loginBtn_, &LQButton::clicked, this, &LQNavigationVC::loginTapped);
 
-    avatarImageView->setRounded(true);
-    avatarImageView->setImageSize({avatarSide, avatarSide});
-    avatarImageView->setImageScaling(LQImageView::ScaleToFill);
-    avatarImageView->setPlaceholderImage(defaultAvatar());
-    avatarImageView->setAttribute(Qt::WA_TransparentForMouseEvents);
+    avatarImageView_->setRounded(true);
+    avatarImageView_->setImageSize({avatarSide, avatarSide});
+    avatarImageView_->setImageScaling(LQImageView::ScaleToFill);
+    avatarImageView_->setPlaceholderImage(defaultAvatar());
+    avatarImageView_->setAttribute(Qt::WA_TransparentForMouseEvents);
     // One control: the picture is part of the name's button.
-    nicknameButton->setToolTip(QStringLiteral("查看个人信息"));
-    nicknameButton->setImagePosition(LQButton::ImageLeft);
-    nicknameButton->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-    connect(nicknameButton, &LQButton::clicked, this, [this] { emit userTapped(nicknameButton); });
+    nicknameButton_->setToolTip(u"查看个人信息"_s);
+    nicknameButton_->setImagePosition(LQButton::ImageLeft);
+    nicknameButton_->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    connect(nicknameButton_, &LQButton::clicked, this, [this] { emit userTapped(nicknameButton_); });
 
     // As they stand; by itself the order is that of their making.
-    QWidget* before = refreshBtn;
-    for (QWidget* const next :
-         std::initializer_list<QWidget*>{searchInput, loginBtn, nicknameButton, settingBtn, miniModeBtn}) {
+    QWidget* before = refreshBtn_;
+    for (QWidget* const next : std::initializer_list<QWidget*>{searchInput_, loginBtn_, nicknameButton_,
+                                                               settingBtn_, miniModeBtn_}) {
         setTabOrder(before, next);
         before = next;
     }
@@ -75,21 +72,30 @@ LQToolbarButton* LQNavigationVC::addButton(const QString& icon, const QString& t
     return button;
 }
 
+void LQNavigationVC::showFeatures(const Features& features) {
+    canLogin_ = features.login;
+    loginBtn_->setVisible(canLogin_ && nicknameButton_->isHidden());
+    settingBtn_->setVisible(features.settings);
+    miniModeBtn_->setVisible(features.miniMode);
+    separator_->setVisible(features.login && (features.settings || features.miniMode));
+    layOut();
+}
+
 void LQNavigationVC::updateNavigationStatus(bool canGoBack, bool canGoForward) {
-    goBackBtn->setEnabled(canGoBack);
-    goForwardBtn->setEnabled(canGoForward);
+    goBackBtn_->setEnabled(canGoBack);
+    goForwardBtn_->setEnabled(canGoForward);
     emit navigationStatusChanged(canGoBack, canGoForward);
 }
 
 void LQNavigationVC::updateViewWithUser(const std::optional<QString>& nickname, const QString& avatar) {
-    loginBtn->setVisible(!nickname);
-    nicknameButton->setVisible(nickname.has_value());
-    avatarImageView->setVisible(nickname.has_value());
+    loginBtn_->setVisible(canLogin_ && !nickname);
+    nicknameButton_->setVisible(nickname.has_value());
+    avatarImageView_->setVisible(nickname.has_value());
     if (nickname) {
-        nicknameButton->setTitle(*nickname);
-        avatarImageView->setImageUrl(avatar);
+        nicknameButton_->setTitle(*nickname);
+        avatarImageView_->setImageUrl(avatar);
         if (avatar.isEmpty())
-            avatarImageView->setImage(defaultAvatar());
+            avatarImageView_->setImage(defaultAvatar());
     }
     layOut();
 }
@@ -98,7 +104,7 @@ void LQNavigationVC::viewDidChangeStyle() {
     const auto style = LQStyle::currentStyle();
     setTranslucent(style->isNight);
     setOverlayColor(style->isNight ? QColor(Qt::transparent) : style->CW0);
-    separator->setBackgroundColor(style->isNight ? style->CB3 : style->separatorColor);
+    separator_->setBackgroundColor(style->isNight ? style->CB3 : style->separatorColor);
     LQBlurView::viewDidChangeStyle();
 }
 
@@ -107,26 +113,30 @@ void LQNavigationVC::layOut() {
         widget->setGeometry(left, (this->height() - height) / 2, width, height);
         return left + width;
     };
-    int right = place(goBackBtn, 24, buttonSide, buttonSide);
-    right = place(goForwardBtn, right, buttonSide, buttonSide);
-    right = place(refreshBtn, right + 18, buttonSide, buttonSide);
+    int right = place(goBackBtn_, 24, buttonSide, buttonSide);
+    right = place(goForwardBtn_, right, buttonSide, buttonSide);
+    right = place(refreshBtn_, right + 18, buttonSide, buttonSide);
     const int searchLeft = right + 16;
 
-    int left = width() - 25 - buttonSide;
-    place(miniModeBtn, left, buttonSide, buttonSide);
-    left -= 16 + buttonSide;
-    place(settingBtn, left, buttonSide, buttonSide);
-    left -= 16 + 1;
-    place(separator, left, 1, 16);
-    left -= 16;
-    place(loginBtn, left - loginWidth, loginWidth, buttonSide);
-    const int nameWidth = std::min(mostNicknameWidth, nicknameButton->sizeHint().width());
+    int left = width() - 25;
+    for (LQToolbarButton* const button : {miniModeBtn_, settingBtn_}) {
+        if (button->isHidden())
+            continue;
+        place(button, left - buttonSide, buttonSide, buttonSide);
+        left -= buttonSide + 16;
+    }
+    if (!separator_->isHidden()) {
+        place(separator_, left - 1, 1, 16);
+        left -= 1 + 16;
+    }
+    place(loginBtn_, left - loginWidth, loginWidth, buttonSide);
+    const int nameWidth = std::min(mostNicknameWidth, nicknameButton_->sizeHint().width());
     const int userLeft = left - nameWidth - 10 - avatarSide;
-    place(nicknameButton, userLeft, nameWidth + 10 + avatarSide, avatarSide);
-    place(avatarImageView, userLeft, avatarSide, avatarSide);
-    avatarImageView->raise();
-    const int searchRight = (loginBtn->isHidden() ? userLeft : left - loginWidth) - 16;
-    place(searchInput, searchLeft, std::clamp(searchRight - searchLeft, 0, 264), 32);
+    place(nicknameButton_, userLeft, nameWidth + 10 + avatarSide, avatarSide);
+    place(avatarImageView_, userLeft, avatarSide, avatarSide);
+    avatarImageView_->raise();
+    const int searchRight = (loginBtn_->isHidden() ? userLeft : left - loginWidth) - 16;
+    place(searchInput_, searchLeft, std::clamp(searchRight - searchLeft, 0, 264), 32);
 }
 
 void LQNavigationVC::resizeEvent(QResizeEvent* event) {
@@ -142,14 +152,15 @@ void LQNavigationVC::mousePressEvent(QMouseEvent* event) {
 
 void LQNavigationVC::showEvent(QShowEvent* event) {
     LQBlurView::showEvent(event);
-    if (settingsGuidePopover)
+    if (settingsGuidePopover_ || settingBtn_->isHidden())
         return;
-    settingsGuidePopover =
-        std::make_unique<LQGuidePopover>(QStringLiteral("7.0.6"), QStringLiteral("settings"));
-    settingsGuidePopover->setTips(QStringLiteral("设置在这里哦~"));
+    settingsGuidePopover_ = std::make_unique<LQGuidePopover>(u"7.0.6"_s, u"settings"_s);
+    settingsGuidePopover_->setTips(u"设置在这里哦~"_s);
     // Once the window is on the screen; a popover needs a place to point at.
     QMetaObject::invokeMethod(
         this,
-        [this] { settingsGuidePopover->showRelativeToRect(settingBtn->rect(), settingBtn, Qt::BottomEdge); },
+        [this] {
+            settingsGuidePopover_->showRelativeToRect(settingBtn_->rect(), settingBtn_, Qt::BottomEdge);
+        },
         Qt::QueuedConnection);
 }

@@ -19,6 +19,11 @@ public:
     explicit LQNavigationVC(QWidget* searchField, QWidget* parent = nullptr);
     ~LQNavigationVC() override;
 
+    // Controls of features that aren't there stay away.
+    struct Features {
+        bool login, settings, miniMode;
+    };
+    void showFeatures(const Features& features);
     void updateNavigationStatus(bool canGoBack, bool canGoForward);
     // Without a nickname nobody is signed in.
     void updateViewWithUser(const std::optional<QString>& nickname, const QString& avatar);
@@ -45,15 +50,16 @@ private:
     LQToolbarButton* addButton(const QString& icon, const QString& toolTip, void (LQNavigationVC::*signal)());
     void layOut();
 
-    LQToolbarButton* goBackBtn;
-    LQToolbarButton* goForwardBtn;
-    LQToolbarButton* refreshBtn;
-    QWidget* searchInput;
-    LQToolbarButton* miniModeBtn;
-    LQToolbarButton* settingBtn;
-    LQView* separator;
-    LQPrimaryButton* loginBtn;
-    LQToolbarButton* nicknameButton;
-    LQImageView* avatarImageView;
-    std::unique_ptr<LQGuidePopover> settingsGuidePopover;
+    bool canLogin_ = true;
+    LQToolbarButton* goBackBtn_;
+    LQToolbarButton* goForwardBtn_;
+    LQToolbarButton* refreshBtn_;
+    QWidget* searchInput_;
+    LQToolbarButton* miniModeBtn_;
+    LQToolbarButton* settingBtn_;
+    LQView* separator_;
+    LQPrimaryButton* loginBtn_;
+    LQToolbarButton* nicknameButton_;
+    LQImageView* avatarImageView_;
+    std::unique_ptr<LQGuidePopover> settingsGuidePopover_;
 };

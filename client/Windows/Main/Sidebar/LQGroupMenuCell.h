@@ -14,7 +14,7 @@ public:
     explicit LQGroupMenuCell(QWidget* parent = nullptr);
 
     void bindData(const LQMenuItemPtr& group);
-    const LQGroupMenuItem* menuItem() const { return item.get(); }
+    const LQGroupMenuItem* menuItem() const { return item_.get(); }
 
     void viewDidChangeStyle() override;
     QSize sizeHint() const override;
@@ -29,8 +29,8 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
-    std::shared_ptr<LQGroupMenuItem> item;
-    LQLabel* actionTitle;
-    LQAccessoryButton* createBtn;
-    LQAccessoryButton* moreOrLessBtn;
+    std::shared_ptr<LQGroupMenuItem> item_;
+    LQLabel* actionTitle_;
+    LQAccessoryButton* createBtn_;
+    LQAccessoryButton* moreOrLessBtn_;
 };

@@ -3,11 +3,12 @@
 #include <algorithm>
 #include <array>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 QString titleOf(LQGroupMenuItem::BusinessType type) {
-    static const std::array titles{QStringLiteral("音乐库"), QStringLiteral("我的音乐"),
-                                   QStringLiteral("我的歌单"), QStringLiteral("收藏的歌单")};
+    static const std::array titles{u"音乐库"_s, u"我的音乐"_s, u"我的歌单"_s, u"收藏的歌单"_s};
     return titles[size_t(type)];
 }
 
@@ -21,7 +22,7 @@ LQMenuItem::LQMenuItem(Type type, QString title, QString image, QUrl action)
     : type(type), title(std::move(title)), normalImage(std::move(image)), actionURL(std::move(action)) {}
 
 QString LQMenuItem::uniqueKey() const {
-    return type == Group ? QStringLiteral("MenuGroup-") + title : actionURL.toString(QUrl::FullyEncoded);
+    return type == Group ? u"MenuGroup-"_s + title : actionURL.toString(QUrl::FullyEncoded);
 }
 
 LQGroupMenuItem::LQGroupMenuItem(BusinessType type)
@@ -29,24 +30,24 @@ LQGroupMenuItem::LQGroupMenuItem(BusinessType type)
 
 void LQGroupMenuItem::addMenu(LQMenuItemPtr menu) {
     menu->groupMenu = this;
-    m_subMenus.push_back(std::move(menu));
+    subMenus_.push_back(std::move(menu));
 }
 
 void LQGroupMenuItem::insertMenu(LQMenuItemPtr menu) {
     menu->groupMenu = this;
-    m_subMenus.insert(m_subMenus.begin(), std::move(menu));
+    subMenus_.insert(subMenus_.begin(), std::move(menu));
 }
 
 void LQGroupMenuItem::updateMenu(const LQMenuItem& menu) {
-    const auto found = std::ranges::find_if(m_subMenus, withValue(menu.value));
-    if (found == m_subMenus.end())
+    const auto found = std::ranges::find_if(subMenus_, withValue(menu.value));
+    if (found == subMenus_.end())
         return;
     (*found)->title = menu.title;
     (*found)->normalImage = menu.normalImage;
 }
 
 void LQGroupMenuItem::deleteMenu(const QString& identifier) {
-    const auto found = std::ranges::find_if(m_subMenus, withValue(identifier));
-    if (found != m_subMenus.end())
-        m_subMenus.erase(found);
+    const auto found = std::ranges::find_if(subMenus_, withValue(identifier));
+    if (found != subMenus_.end())
+        subMenus_.erase(found);
 }

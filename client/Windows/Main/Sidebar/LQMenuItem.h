@@ -41,15 +41,15 @@ public:
     const BusinessType businessType;
     bool isExpand = true;
 
-    const std::vector<LQMenuItemPtr>& subMenus() const { return m_subMenus; }
+    const std::vector<LQMenuItemPtr>& subMenus() const { return subMenus_; }
     bool holdsSongLists() const { return businessType >= MySongLists; }
 
     void addMenu(LQMenuItemPtr menu);           // at the end
     void insertMenu(LQMenuItemPtr menu);        // at the front
     void updateMenu(const LQMenuItem& menu);    // title and image of the child with the same value
     void deleteMenu(const QString& identifier); // the child with this value
-    void clear() { m_subMenus.clear(); }
+    void clear() { subMenus_.clear(); }
 
 private:
-    std::vector<LQMenuItemPtr> m_subMenus;
+    std::vector<LQMenuItemPtr> subMenus_;
 };

@@ -9,6 +9,8 @@
 #include <QContextMenuEvent>
 #include <QPainter>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 constexpr int sideMargin = 8;
@@ -28,21 +30,21 @@ QFont titleFont() {
 } // namespace
 
 LQMenuItemCell::LQMenuItemCell(QWidget* parent)
-    : QAbstractButton(parent), actionImage(new LQImageView(this)) {
+    : QAbstractButton(parent), actionImage_(new LQImageView(this)) {
     setAttribute(Qt::WA_Hover);
     setFocusPolicy(Qt::TabFocus);
-    actionImage->setAttribute(Qt::WA_TransparentForMouseEvents);
-    actionImage->setCornerLevel(1);
-    actionImage->setImageSize({iconSide, iconSide});
-    actionImage->setImageScaling(LQImageView::ScaleToFill);
-    actionImage->setAnimated(false);
+    actionImage_->setAttribute(Qt::WA_TransparentForMouseEvents);
+    actionImage_->setCornerLevel(1);
+    actionImage_->setImageSize({iconSide, iconSide});
+    actionImage_->setImageScaling(LQImageView::ScaleToFill);
+    actionImage_->setAnimated(false);
 }
 
 void LQMenuItemCell::bindData(const LQMenuItemPtr& menu) {
-    item = menu;
-    setText(item->title);
-    setAccessibleName(item->title);
-    setToolTip(item->value.isEmpty() ? QString() : item->title.toHtmlEscaped());
+    item_ = menu;
+    setText(item_->title);
+    setAccessibleName(item_->title);
+    setToolTip(item_->value.isEmpty() ? QString() : item_->title.toHtmlEscaped());
     updateIcon();
     update();
 }
@@ -53,32 +55,32 @@ void LQMenuItemCell::viewDidChangeStyle() {
 }
 
 void LQMenuItemCell::updateIcon() {
-    if (!item)
+    if (!item_)
         return;
-    if (std::exchange(shownImage, item->normalImage) != item->normalImage || actionImage->image().isNull())
+    if (std::exchange(shownImage_, item_->normalImage) != item_->normalImage ||
+        actionImage_->image().isNull())
         loadIcon();
     // A cover keeps its colours; what stands in for it is an icon like the others.
-    actionImage->setTintColor(showsCover ? QColor() : item->selected ? selectedIconColor : iconColor);
+    actionImage_->setTintColor(showsCover_ ? QColor() : item_->selected ? selectedIconColor_ : iconColor_);
 }
 
 void LQMenuItemCell::loadIcon() {
-    const bool remote = item->normalImage.startsWith(QLatin1String("http"));
-    const QImage icon = LQImageUtils::imageNamed(remote || item->normalImage.isEmpty()
-                                                     ? QStringLiteral("menu_collect_btn_normal")
-                                                     : item->normalImage);
-    showsCover = false;
-    actionImage->setImageUrl({});
-    actionImage->setImage(icon);
+    const bool remote = item_->normalImage.startsWith("http"_L1);
+    const QImage icon = LQImageUtils::imageNamed(
+        remote || item_->normalImage.isEmpty() ? u"menu_collect_btn_normal"_s : item_->normalImage);
+    showsCover_ = false;
+    actionImage_->setImageUrl({});
+    actionImage_->setImage(icon);
     if (!remote)
         return;
-    actionImage->setImageDidLoadBlock([this, icon](const QImage& cover) {
-        showsCover = !cover.isNull();
-        if (!showsCover)
-            actionImage->setImage(icon);
+    actionImage_->setImageDidLoadBlock([this, icon](const QImage& cover) {
+        showsCover_ = !cover.isNull();
+        if (!showsCover_)
+            actionImage_->setImage(icon);
         updateIcon();
     });
-    actionImage->setImageUrl(item->normalImage);
-    showsCover = actionImage->image() != icon; // it was in memory
+    actionImage_->setImageUrl(item_->normalImage);
+    showsCover_ = actionImage_->image() != icon; // it was in memory
 }
 
 QRect LQMenuItemCell::contentRect() const {
@@ -87,42 +89,42 @@ QRect LQMenuItemCell::contentRect() const {
 
 void LQMenuItemCell::resizeEvent(QResizeEvent*) {
     const QRect content = contentRect();
-    actionImage->setGeometry(content.left() + gap, content.top() + (contentHeight - iconSide) / 2, iconSide,
-                             iconSide);
+    actionImage_->setGeometry(content.left() + gap, content.top() + (contentHeight - iconSide) / 2, iconSide,
+                              iconSide);
 }
 
 void LQMenuItemCell::paintEvent(QPaintEvent*) {
-    if (!item)
+    if (!item_)
         return;
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
     const QRect content = contentRect();
-    if (item->selected || underMouse()) {
-        painter.setBrush(item->selected ? selectedBackgroundColor : highlightedBackgroundColor);
+    if (item_->selected || underMouse()) {
+        painter.setBrush(item_->selected ? selectedBackgroundColor_ : highlightedBackgroundColor_);
         painter.drawRoundedRect(content, cornerRadius, cornerRadius);
     }
 
     int right = content.right() + 1 - titleRight;
-    if (!item->badgeValue.isEmpty()) {
+    if (!item_->badgeValue.isEmpty()) {
         const QFont font = LQStyle::currentStyle()->F10;
-        const int width = std::max(badgeHeight, QFontMetrics(font).horizontalAdvance(item->badgeValue) + 10);
+        const int width = std::max(badgeHeight, QFontMetrics(font).horizontalAdvance(item_->badgeValue) + 10);
         const QRect badge(right - width, content.top() + (contentHeight - badgeHeight) / 2, width,
                           badgeHeight);
-        painter.setBrush(item->selected ? selectedTextColor : selectedBackgroundColor);
+        painter.setBrush(item_->selected ? selectedTextColor_ : selectedBackgroundColor_);
         painter.drawRoundedRect(badge, badgeHeight / 2.0, badgeHeight / 2.0);
         painter.setFont(font);
-        painter.setPen(item->selected ? selectedBackgroundColor : selectedTextColor);
-        painter.drawText(badge, Qt::AlignCenter, item->badgeValue);
+        painter.setPen(item_->selected ? selectedBackgroundColor_ : selectedTextColor_);
+        painter.drawText(badge, Qt::AlignCenter, item_->badgeValue);
         right = badge.left() - gap;
     }
 
-    const int left = actionImage->geometry().right() + 1 + gap;
+    const int left = actionImage_->geometry().right() + 1 + gap;
     const QRect title(left, content.top(), right - left, contentHeight);
     painter.setFont(titleFont());
-    painter.setPen(item->selected ? selectedTextColor : textColor);
+    painter.setPen(item_->selected ? selectedTextColor_ : textColor_);
     painter.drawText(title, Qt::AlignVCenter | Qt::TextSingleLine,
-                     QFontMetrics(titleFont()).elidedText(item->title, Qt::ElideRight, title.width()));
+                     QFontMetrics(titleFont()).elidedText(item_->title, Qt::ElideRight, title.width()));
     LQDrawFocusRing(painter, this, content, cornerRadius);
 }
 
@@ -132,19 +134,19 @@ void LQMenuItemCell::mouseDoubleClickEvent(QMouseEvent* event) {
 }
 
 void LQMenuItemCell::contextMenuEvent(QContextMenuEvent* event) {
-    if (!item || !item->groupMenu || !item->groupMenu->holdsSongLists())
+    if (!item_ || !item_->groupMenu || !item_->groupMenu->holdsSongLists())
         return;
     LQMenu menu;
     const auto add = [&](const QString& title, void (LQMenuItemCell::*signal)(const LQMenuItemPtr&)) {
-        menu.addAction(
-            LQSystemMenuView::itemWithTitle(title, {}, &menu, [this, signal] { emit(this->*signal)(item); }));
+        menu.addAction(LQSystemMenuView::itemWithTitle(title, {}, &menu,
+                                                       [this, signal] { emit(this->*signal)(item_); }));
     };
-    add(QStringLiteral("播放"), &LQMenuItemCell::playCollect);
-    if (item->groupMenu->businessType == LQGroupMenuItem::MySongLists) {
-        add(QStringLiteral("编辑歌单"), &LQMenuItemCell::updateCollect);
-        add(QStringLiteral("删除"), &LQMenuItemCell::deleteCollect);
+    add(u"播放"_s, &LQMenuItemCell::playCollect);
+    if (item_->groupMenu->businessType == LQGroupMenuItem::MySongLists) {
+        add(u"编辑歌单"_s, &LQMenuItemCell::updateCollect);
+        add(u"删除"_s, &LQMenuItemCell::deleteCollect);
     } else {
-        add(QStringLiteral("取消收藏"), &LQMenuItemCell::unFavoriteCollect);
+        add(u"取消收藏"_s, &LQMenuItemCell::unFavoriteCollect);
     }
     menu.exec(event->globalPos());
 }

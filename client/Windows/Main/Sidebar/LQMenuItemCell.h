@@ -11,18 +11,18 @@ class LQImageView;
 // context menu. The colours come from the style adapter.
 class LQMenuItemCell : public QAbstractButton, public LQStyledView {
     Q_OBJECT
-    Q_PROPERTY(QColor highlightedBackgroundColor MEMBER highlightedBackgroundColor)
-    Q_PROPERTY(QColor selectedBackgroundColor MEMBER selectedBackgroundColor)
-    Q_PROPERTY(QColor textColor MEMBER textColor)
-    Q_PROPERTY(QColor selectedTextColor MEMBER selectedTextColor)
-    Q_PROPERTY(QColor iconColor MEMBER iconColor)
-    Q_PROPERTY(QColor selectedIconColor MEMBER selectedIconColor)
+    Q_PROPERTY(QColor highlightedBackgroundColor MEMBER highlightedBackgroundColor_)
+    Q_PROPERTY(QColor selectedBackgroundColor MEMBER selectedBackgroundColor_)
+    Q_PROPERTY(QColor textColor MEMBER textColor_)
+    Q_PROPERTY(QColor selectedTextColor MEMBER selectedTextColor_)
+    Q_PROPERTY(QColor iconColor MEMBER iconColor_)
+    Q_PROPERTY(QColor selectedIconColor MEMBER selectedIconColor_)
 public:
     explicit LQMenuItemCell(QWidget* parent = nullptr);
 
     // Shows the row; again after each change of it.
     void bindData(const LQMenuItemPtr& menu);
-    const LQMenuItemPtr& menuItem() const { return item; }
+    const LQMenuItemPtr& menuItem() const { return item_; }
 
     void viewDidChangeStyle() override;
     QSize sizeHint() const override { return {176, 37}; }
@@ -45,14 +45,14 @@ private:
     void updateIcon();
     void loadIcon();
 
-    LQMenuItemPtr item;
-    LQImageView* actionImage;
-    QString shownImage;
-    bool showsCover = false;
-    QColor highlightedBackgroundColor;
-    QColor selectedBackgroundColor;
-    QColor textColor;
-    QColor selectedTextColor;
-    QColor iconColor;
-    QColor selectedIconColor;
+    LQMenuItemPtr item_;
+    LQImageView* actionImage_;
+    QString shownImage_;
+    bool showsCover_ = false;
+    QColor highlightedBackgroundColor_;
+    QColor selectedBackgroundColor_;
+    QColor textColor_;
+    QColor selectedTextColor_;
+    QColor iconColor_;
+    QColor selectedIconColor_;
 };

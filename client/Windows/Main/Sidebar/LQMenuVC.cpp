@@ -13,6 +13,8 @@
 #include <QScrollArea>
 #include <QScrollBar>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 constexpr int listTop = 38;
@@ -21,26 +23,26 @@ constexpr int listBottom = 8; // below the last row
 } // namespace
 
 LQMenuVC::LQMenuVC(LQMenuViewModel& model, QWidget* parent)
-    : LQView(parent), model(model), windowControlView(new LQWindowControlView(this)),
-      mainMenuButton(new LQAccessoryButton(QStringLiteral("ic-menu"), this)),
-      scrollView(new QScrollArea(this)), rows(new LQView) {
-    auto* const menuButton = static_cast<LQAccessoryButton*>(mainMenuButton);
-    menuButton->setAccessibleName(QStringLiteral("主菜单"));
-    menuButton->setToolTip(QStringLiteral("主菜单"));
+    : LQView(parent), model_(model), windowControlView_(new LQWindowControlView(this)),
+      mainMenuButton_(new LQAccessoryButton(u"ic-menu"_s, this)), scrollView_(new QScrollArea(this)),
+      rows_(new LQView) {
+    auto* const menuButton = static_cast<LQAccessoryButton*>(mainMenuButton_);
+    menuButton->setAccessibleName(u"主菜单"_s);
+    menuButton->setToolTip(u"主菜单"_s);
     connect(menuButton, &LQButton::clicked, this, [this] {
-        emit mainMenuRequested(mainMenuButton->mapToGlobal(QPoint(0, mainMenuButton->height() + 4)));
+        emit mainMenuRequested(mainMenuButton_->mapToGlobal(QPoint(0, mainMenuButton_->height() + 4)));
     });
 
-    scrollView->setWidget(rows);
-    scrollView->setFrameShape(QFrame::NoFrame);
-    scrollView->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    scrollView->setFocusPolicy(Qt::NoFocus);
-    for (QWidget* const view : {static_cast<QWidget*>(scrollView), scrollView->viewport(), rows}) {
+    scrollView_->setWidget(rows_);
+    scrollView_->setFrameShape(QFrame::NoFrame);
+    scrollView_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    scrollView_->setFocusPolicy(Qt::NoFocus);
+    for (QWidget* const view : {static_cast<QWidget*>(scrollView_), scrollView_->viewport(), rows_}) {
         view->setAutoFillBackground(false);
         view->setAttribute(Qt::WA_NoSystemBackground);
     }
-    new LQScroller(scrollView);
-    connect(scrollView->verticalScrollBar(), &QScrollBar::valueChanged, this, qOverload<>(&QWidget::update));
+    new LQScroller(scrollView_);
+    connect(scrollView_->verticalScrollBar(), &QScrollBar::valueChanged, this, qOverload<>(&QWidget::update));
 
     connect(&model, &LQMenuViewModel::menusChanged, this, &LQMenuVC::reloadData);
     connect(&model, &LQMenuViewModel::menuChanged, this, &LQMenuVC::rebind);
@@ -52,63 +54,62 @@ void LQMenuVC::viewDidChangeStyle() {
 }
 
 QWidget* LQMenuVC::makeEntry() {
-    auto* const cell = new LQMenuItemCell(rows);
+    auto* const cell = new LQMenuItemCell(rows_);
     connect(cell, &LQMenuItemCell::clicked, this, [this, cell] {
         const QUrl page = cell->menuItem()->actionURL;
-        const int index = model.canSelectMenu(page);
+        const int index = model_.canSelectMenu(page);
         if (index >= 0)
-            emit tabRequested(index, LQURLUtils::parameters(page).contains(QStringLiteral("_login")));
+            emit tabRequested(index, LQURLUtils::parameters(page).contains(u"_login"_s));
     });
     connect(cell, &LQMenuItemCell::doubleClicked, this, [this, cell] {
         if (!cell->menuItem()->value.isEmpty())
             emit playCollectRequested(cell->menuItem()->value, {});
     });
-    connect(cell, &LQMenuItemCell::playCollect, this, [this](const auto& menu) {
-        emit playCollectRequested(menu->value, QStringLiteral("RepeatAll"));
-    });
+    connect(cell, &LQMenuItemCell::playCollect, this,
+            [this](const auto& menu) { emit playCollectRequested(menu->value, u"RepeatAll"_s); });
     connect(cell, &LQMenuItemCell::updateCollect, this, [this](const auto& menu) {
         emit openRequested(LQMenuViewModel::songCollectEditURL(menu->value));
     });
-    connect(cell, &LQMenuItemCell::deleteCollect, &model,
-            [this](const auto& menu) { model.deleteCollect(menu->value); });
-    connect(cell, &LQMenuItemCell::unFavoriteCollect, &model,
-            [this](const auto& menu) { model.unFavCollect(menu->value); });
+    connect(cell, &LQMenuItemCell::deleteCollect, &model_,
+            [this](const auto& menu) { model_.deleteCollect(menu->value); });
+    connect(cell, &LQMenuItemCell::unFavoriteCollect, &model_,
+            [this](const auto& menu) { model_.unFavCollect(menu->value); });
     return cell;
 }
 
 QWidget* LQMenuVC::makeHeading() {
-    auto* const cell = new LQGroupMenuCell(rows);
-    connect(cell, &LQGroupMenuCell::expandToggled, &model, &LQMenuViewModel::setExpand);
+    auto* const cell = new LQGroupMenuCell(rows_);
+    connect(cell, &LQGroupMenuCell::expandToggled, &model_, &LQMenuViewModel::setExpand);
     connect(cell, &LQGroupMenuCell::createListTapped, this,
             [this] { emit openRequested(LQMenuViewModel::songCollectEditURL()); });
-    connect(cell, &LQGroupMenuCell::refreshTapped, &model, [this](LQGroupMenuItem::BusinessType group) {
+    connect(cell, &LQGroupMenuCell::refreshTapped, &model_, [this](LQGroupMenuItem::BusinessType group) {
         if (group == LQGroupMenuItem::MySongLists)
-            model.syncMyListFromServer();
+            model_.syncMyListFromServer();
         else
-            model.syncMyFavListFromServer();
+            model_.syncMyFavListFromServer();
     });
     return cell;
 }
 
 void LQMenuVC::rebind(int index) {
-    const LQMenuItemPtr& menu = model.allMenus()[size_t(index)];
-    if (auto* const entry = qobject_cast<LQMenuItemCell*>(menuViews[size_t(index)]))
+    const LQMenuItemPtr& menu = model_.allMenus()[size_t(index)];
+    if (auto* const entry = qobject_cast<LQMenuItemCell*>(menuViews_[size_t(index)]))
         entry->bindData(menu);
-    else if (auto* const heading = qobject_cast<LQGroupMenuCell*>(menuViews[size_t(index)]))
+    else if (auto* const heading = qobject_cast<LQGroupMenuCell*>(menuViews_[size_t(index)]))
         heading->bindData(menu);
 }
 
 void LQMenuVC::reloadData() {
-    const auto& menus = model.allMenus();
+    const auto& menus = model_.allMenus();
     // A row may have asked for this itself and is still at work.
-    for (size_t i = menus.size(); i < menuViews.size(); ++i) {
-        menuViews[i]->hide();
-        menuViews[i]->deleteLater();
+    for (size_t i = menus.size(); i < menuViews_.size(); ++i) {
+        menuViews_[i]->hide();
+        menuViews_[i]->deleteLater();
     }
-    menuViews.resize(menus.size());
+    menuViews_.resize(menus.size());
     int top = 0;
     for (size_t i = 0; i < menus.size(); ++i) {
-        QWidget*& view = menuViews[i];
+        QWidget*& view = menuViews_[i];
         const bool entry = menus[i]->type == LQMenuItem::Entry;
         if (view && entry != (qobject_cast<LQMenuItemCell*>(view) != nullptr)) {
             view->hide();
@@ -122,17 +123,17 @@ void LQMenuVC::reloadData() {
         view->show();
         top += view->height();
     }
-    rows->resize(sidebarWidth, top + listBottom);
+    rows_->resize(sidebarWidth, top + listBottom);
 }
 
 void LQMenuVC::paintEvent(QPaintEvent*) {
     // Rows that go on above end at a line, not in nothing.
-    if (scrollView->verticalScrollBar()->value() > 0)
+    if (scrollView_->verticalScrollBar()->value() > 0)
         QPainter(this).fillRect(0, listTop - 1, width(), 1, LQStyle::currentStyle()->CL1);
 }
 
 void LQMenuVC::resizeEvent(QResizeEvent*) {
-    windowControlView->setGeometry(16, 10, 56, 16);
-    mainMenuButton->setGeometry(width() - 16 - 24, 6, 24, 24);
-    scrollView->setGeometry(0, listTop, width(), height() - listTop);
+    windowControlView_->setGeometry(16, 10, 56, 16);
+    mainMenuButton_->setGeometry(width() - 16 - 24, 6, 24, 24);
+    scrollView_->setGeometry(0, listTop, width(), height() - listTop);
 }

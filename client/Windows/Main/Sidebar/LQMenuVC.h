@@ -36,10 +36,10 @@ private:
     QWidget* makeEntry();
     QWidget* makeHeading();
 
-    LQMenuViewModel& model;
-    LQWindowControlView* windowControlView;
-    QWidget* mainMenuButton;
-    QScrollArea* scrollView;
-    QWidget* rows;
-    std::vector<QWidget*> menuViews; // one for each row of the model
+    LQMenuViewModel& model_;
+    LQWindowControlView* windowControlView_;
+    QWidget* mainMenuButton_;
+    QScrollArea* scrollView_;
+    QWidget* rows_;
+    std::vector<QWidget*> menuViews_; // one for each row of the model
 };

@@ -2,14 +2,16 @@
 
 #include "Base/Environment/LQEnvironment.h"
 #include "Base/Utils/LQURLUtils.h"
+#include "Neighbours/Neighbours.h"
 #include "Shell/HostedPages.h"
 #include "Shell/LQShell.h"
-#include "Shell/Neighbours.h"
 #include "Widgets/HUD/LQToast.h"
 #include "platform/NotificationCenter.h"
 
 #include <QDateTime>
 #include <QUrlQuery>
+
+using namespace Qt::StringLiterals;
 
 using Group = LQGroupMenuItem;
 
@@ -18,8 +20,8 @@ namespace {
 // What tells one page of the sidebar from another: not the host, which follows
 // the environment, and of a song list's page only the list.
 QUrl comparable(const QUrl& url) {
-    if (HostedPages::identifierOf(url) == QLatin1String("playlist-detail"))
-        return LQMenuViewModel::songCollectURL(LQURLUtils::parameters(url)[QStringLiteral("id")].toString());
+    if (HostedPages::identifierOf(url) == "playlist-detail"_L1)
+        return LQMenuViewModel::songCollectURL(LQURLUtils::parameters(url)[u"id"_s].toString());
     return HostedPages::onCurrentHost(url);
 }
 
@@ -33,40 +35,39 @@ LQMenuItemPtr songList(const QString& title, const QString& cover, const QString
 } // namespace
 
 QUrl LQMenuViewModel::urlForPageIdentifier(const QString& identifier, bool needsLogin) {
-    QVariantMap parameters{{QStringLiteral("t"), QDateTime::currentSecsSinceEpoch()}};
+    QVariantMap parameters{{u"t"_s, QDateTime::currentSecsSinceEpoch()}};
     if (needsLogin)
-        parameters[QStringLiteral("_login")] = 1;
+        parameters[u"_login"_s] = 1;
     const auto& environment = LQEnvironment::environment();
     if (environment.type() != LQEnvironment::Local)
         return HostedPages::page(identifier, parameters);
     // A page under development is served by itself, at the root.
     QUrl url = environment.webBaseURL();
-    url.setPath(u'/' + identifier + QLatin1String("/index.html"));
+    url.setPath(u'/' + identifier + "/index.html"_L1);
     return LQURLUtils::remakeURL(url, parameters);
 }
 
 QUrl LQMenuViewModel::songCollectURL(const QString& identifier) {
-    return HostedPages::page(QStringLiteral("playlist-detail"), {{QStringLiteral("id"), identifier}});
+    return HostedPages::page(u"playlist-detail"_s, {{u"id"_s, identifier}});
 }
 
 QUrl LQMenuViewModel::songCollectEditURL(const QString& identifier) {
-    return HostedPages::page(QStringLiteral("playlist-edit"),
-                             identifier.isEmpty() ? QVariantMap()
-                                                  : QVariantMap{{QStringLiteral("id"), identifier}});
+    return HostedPages::page(u"playlist-edit"_s,
+                             identifier.isEmpty() ? QVariantMap() : QVariantMap{{u"id"_s, identifier}});
 }
 
 LQMenuViewModel::LQMenuViewModel(Neighbours& neighbours, QObject* parent)
-    : QObject(parent), m_neighbours(neighbours) {
+    : QObject(parent), neighbours_(neighbours) {
     auto& center = platform::NotificationCenter::defaultCenter();
     center.addObserver(this, LQUserDidChangeNotification, [this](const auto&) { sessionUserDidChange(); });
     center.addObserver(this, LQUserCollectDidChangeNotification,
                        [this](const auto& change) { favoriteCollectChange(change.userInfo); });
     center.addObserver(this, LQSongDownloadCountNotification, [this](const auto& change) {
-        songDownloadCountChanged(change.userInfo[QStringLiteral("count")].toInt());
+        songDownloadCountChanged(change.userInfo[u"count"_s].toInt());
     });
 
     for (int type = 0; type < 4; ++type)
-        m_groups[size_t(type)] = std::make_shared<Group>(Group::BusinessType(type));
+        groups_[size_t(type)] = std::make_shared<Group>(Group::BusinessType(type));
 
     const struct {
         Group::BusinessType group;
@@ -92,68 +93,67 @@ LQMenuViewModel::LQMenuViewModel(Neighbours& neighbours, QObject* parent)
 }
 
 void LQMenuViewModel::rebuildAllMenus() {
-    m_allMenus.clear();
-    for (const auto& group : m_groups) {
-        if (group->holdsSongLists() && !m_neighbours.account->isLogin())
+    allMenus_.clear();
+    for (const auto& group : groups_) {
+        if (group->holdsSongLists() && !neighbours_.account->isLogin())
             continue;
-        m_allMenus.push_back(group);
+        allMenus_.push_back(group);
         if (group->isExpand || !group->holdsSongLists())
-            m_allMenus.insert(m_allMenus.end(), group->subMenus().begin(), group->subMenus().end());
+            allMenus_.insert(allMenus_.end(), group->subMenus().begin(), group->subMenus().end());
     }
-    if (!m_selectedKey.isEmpty()) {
+    if (!selectedKey_.isEmpty()) {
         const auto selected =
-            std::ranges::find(m_allMenus, m_selectedKey, [](const auto& menu) { return menu->uniqueKey(); });
-        m_currentSelectIndex = selected == m_allMenus.end() ? -1 : int(selected - m_allMenus.begin());
-        for (size_t i = 0; i < m_allMenus.size(); ++i)
-            m_allMenus[i]->selected = int(i) == m_currentSelectIndex;
+            std::ranges::find(allMenus_, selectedKey_, [](const auto& menu) { return menu->uniqueKey(); });
+        currentSelectIndex_ = selected == allMenus_.end() ? -1 : int(selected - allMenus_.begin());
+        for (size_t i = 0; i < allMenus_.size(); ++i)
+            allMenus_[i]->selected = int(i) == currentSelectIndex_;
     }
     emit menusChanged();
 }
 
 int LQMenuViewModel::canSelectMenu(const QUrl& url) const {
     const QUrl wanted = comparable(url);
-    const auto found = std::ranges::find_if(m_allMenus, [&](const LQMenuItemPtr& menu) {
+    const auto found = std::ranges::find_if(allMenus_, [&](const LQMenuItemPtr& menu) {
         return menu->type == LQMenuItem::Entry && comparable(menu->actionURL) == wanted;
     });
-    return found == m_allMenus.end() ? -1 : int(found - m_allMenus.begin());
+    return found == allMenus_.end() ? -1 : int(found - allMenus_.begin());
 }
 
 void LQMenuViewModel::setSelected(int index, bool selected) {
-    if (index < 0 || m_allMenus[size_t(index)]->selected == selected)
+    if (index < 0 || allMenus_[size_t(index)]->selected == selected)
         return;
-    m_allMenus[size_t(index)]->selected = selected;
+    allMenus_[size_t(index)]->selected = selected;
     emit menuChanged(index);
 }
 
 void LQMenuViewModel::selectMenu(int index, bool logHistory) {
     const bool leads =
-        index >= 0 && index < int(m_allMenus.size()) && m_allMenus[size_t(index)]->type == LQMenuItem::Entry;
-    if (index == m_currentSelectIndex || (index != -1 && !leads))
+        index >= 0 && index < int(allMenus_.size()) && allMenus_[size_t(index)]->type == LQMenuItem::Entry;
+    if (index == currentSelectIndex_ || (index != -1 && !leads))
         return;
-    setSelected(m_currentSelectIndex, false);
-    m_currentSelectIndex = index;
-    m_selectedKey = leads ? m_allMenus[size_t(index)]->uniqueKey() : QString();
+    setSelected(currentSelectIndex_, false);
+    currentSelectIndex_ = index;
+    selectedKey_ = leads ? allMenus_[size_t(index)]->uniqueKey() : QString();
     if (!leads)
         return;
     setSelected(index, true);
-    emit pageRequested(m_allMenus[size_t(index)]->actionURL, logHistory);
+    emit pageRequested(allMenus_[size_t(index)]->actionURL, logHistory);
 }
 
 void LQMenuViewModel::show(Group::BusinessType type, const QVariantList& lists) {
-    if (!m_neighbours.account->isLogin())
+    if (!neighbours_.account->isLogin())
         return; // gone while the answer was on its way
     group(type).clear();
     for (const QVariant& list : lists) {
         const QVariantMap fields = list.toMap();
-        group(type).addMenu(songList(fields[QStringLiteral("collectName")].toString(),
-                                     fields[QStringLiteral("collectLogo")].toString(),
-                                     fields[QStringLiteral("listId")].toString()));
+        group(type).addMenu(songList(fields[u"collectName"_s].toString(), fields[u"collectLogo"_s].toString(),
+                                     fields[u"listId"_s].toString()));
     }
     rebuildAllMenus();
 }
 
 void LQMenuViewModel::syncMyListFromServer() {
-    m_neighbours.songCollect->queryMySongCollect(
+    neighbours_.songCollect->queryMySongCollect(
         [self = QPointer(this)](bool success, const QVariantList& lists) {
             if (self && success)
                 self->show(Group::MySongLists, lists);
@@ -161,7 +161,7 @@ void LQMenuViewModel::syncMyListFromServer() {
 }
 
 void LQMenuViewModel::syncMyFavListFromServer() {
-    m_neighbours.songCollect->queryMyFavSongCollect(
+    neighbours_.songCollect->queryMyFavSongCollect(
         [self = QPointer(this)](bool success, const QVariantList& lists) {
             if (self && success)
                 self->show(Group::FavoriteSongLists, lists);
@@ -169,24 +169,23 @@ void LQMenuViewModel::syncMyFavListFromServer() {
 }
 
 void LQMenuViewModel::deleteCollect(const QString& identifier) {
-    m_neighbours.songCollect->deleteCollect(identifier, [self = QPointer(this), identifier](bool success) {
+    neighbours_.songCollect->deleteCollect(identifier, [self = QPointer(this), identifier](bool success) {
         if (!self)
             return;
         if (!success)
-            return LQToast::show(QStringLiteral("歌单删除失败"));
+            return LQToast::show(u"歌单删除失败"_s);
         self->group(Group::MySongLists).deleteMenu(identifier);
         self->rebuildAllMenus();
     });
 }
 
 void LQMenuViewModel::unFavCollect(const QString& identifier) {
-    m_neighbours.songCollect->unFavoriteCollect(
-        identifier, [self = QPointer(this), identifier](bool success) {
-            if (!self || !success)
-                return;
-            self->group(Group::FavoriteSongLists).deleteMenu(identifier);
-            self->rebuildAllMenus();
-        });
+    neighbours_.songCollect->unFavoriteCollect(identifier, [self = QPointer(this), identifier](bool success) {
+        if (!self || !success)
+            return;
+        self->group(Group::FavoriteSongLists).deleteMenu(identifier);
+        self->rebuildAllMenus();
+    });
 }
 
 void LQMenuViewModel::setExpand(Group::BusinessType type, bool expand) {
@@ -197,43 +196,42 @@ void LQMenuViewModel::setExpand(Group::BusinessType type, bool expand) {
 }
 
 void LQMenuViewModel::sessionUserDidChange() {
-    if (m_neighbours.account->isLogin()) {
+    if (neighbours_.account->isLogin()) {
         rebuildAllMenus();
         syncMyListFromServer();
         syncMyFavListFromServer();
         return;
     }
-    const bool onFoldedList = m_currentSelectIndex == -1 && !m_selectedKey.isEmpty();
+    const bool onFoldedList = currentSelectIndex_ == -1 && !selectedKey_.isEmpty();
     const bool staysOnPage =
-        !onFoldedList && m_currentSelectIndex >= -1 && m_currentSelectIndex <= 3 && m_currentSelectIndex != 0;
+        !onFoldedList && currentSelectIndex_ >= -1 && currentSelectIndex_ <= 3 && currentSelectIndex_ != 0;
     group(Group::MySongLists).clear();
     group(Group::FavoriteSongLists).clear();
     rebuildAllMenus();
     if (!staysOnPage)
-        LQShell::sharedInstance().exec(QStringLiteral("lqcommand://tab"),
-                                       {{QStringLiteral("index"), 1}, {QStringLiteral("logHistory"), true}});
+        LQShell::sharedInstance().exec(u"lqcommand://tab"_s, {{u"index"_s, 1}, {u"logHistory"_s, true}});
 }
 
 void LQMenuViewModel::favoriteCollectChange(const QVariantMap& userInfo) {
-    const QVariant id = userInfo[QStringLiteral("id")];
-    const QVariant type = userInfo[QStringLiteral("type")];
-    const QString action = userInfo[QStringLiteral("action")].toString();
+    const QVariant id = userInfo[u"id"_s];
+    const QVariant type = userInfo[u"type"_s];
+    const QString action = userInfo[u"action"_s].toString();
     if (!id.isValid() || !type.isValid() || action.isEmpty()) {
         syncMyListFromServer();
         syncMyFavListFromServer();
         return;
     }
-    if (type.toString() != QLatin1String("collect"))
+    if (type.toString() != "collect"_L1)
         return;
-    if (action == QLatin1String("favorite"))
+    if (action == "favorite"_L1)
         return syncMyFavListFromServer();
-    const auto list = songList(userInfo[QStringLiteral("title")].toString(),
-                               userInfo[QStringLiteral("logo")].toString(), id.toString());
-    if (action == QLatin1String("unfavorite"))
+    const auto list =
+        songList(userInfo[u"title"_s].toString(), userInfo[u"logo"_s].toString(), id.toString());
+    if (action == "unfavorite"_L1)
         group(Group::FavoriteSongLists).deleteMenu(list->value);
-    else if (action == QLatin1String("create"))
+    else if (action == "create"_L1)
         group(Group::MySongLists).insertMenu(list);
-    else if (action == QLatin1String("update"))
+    else if (action == "update"_L1)
         group(Group::MySongLists).updateMenu(*list);
     else
         return;
@@ -241,9 +239,9 @@ void LQMenuViewModel::favoriteCollectChange(const QVariantMap& userInfo) {
 }
 
 void LQMenuViewModel::songDownloadCountChanged(int count) {
-    const auto found = std::ranges::find(m_allMenus, QStringLiteral("本地歌曲"), &LQMenuItem::title);
-    if (found == m_allMenus.end())
+    const auto found = std::ranges::find(allMenus_, u"本地歌曲"_s, &LQMenuItem::title);
+    if (found == allMenus_.end())
         return;
     (*found)->badgeValue = count > 0 ? QString::number(count) : QString();
-    emit menuChanged(int(found - m_allMenus.begin()));
+    emit menuChanged(int(found - allMenus_.begin()));
 }

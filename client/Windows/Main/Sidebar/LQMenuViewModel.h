@@ -14,10 +14,10 @@ class LQMenuViewModel : public QObject {
 public:
     explicit LQMenuViewModel(Neighbours& neighbours, QObject* parent = nullptr);
 
-    const std::vector<LQMenuItemPtr>& allMenus() const { return m_allMenus; }
-    const std::shared_ptr<LQGroupMenuItem>& myListGroupMenu() const { return m_groups[2]; }
+    const std::vector<LQMenuItemPtr>& allMenus() const { return allMenus_; }
+    const std::shared_ptr<LQGroupMenuItem>& myListGroupMenu() const { return groups_[2]; }
     // -1 while the page shown is none of the sidebar's.
-    int currentSelectIndex() const { return m_currentSelectIndex; }
+    int currentSelectIndex() const { return currentSelectIndex_; }
 
     // The row that leads to this page, or -1.
     int canSelectMenu(const QUrl& url) const;
@@ -45,15 +45,15 @@ private:
     void sessionUserDidChange();
     void favoriteCollectChange(const QVariantMap& userInfo);
     void songDownloadCountChanged(int count);
-    LQGroupMenuItem& group(LQGroupMenuItem::BusinessType type) const { return *m_groups[size_t(type)]; }
+    LQGroupMenuItem& group(LQGroupMenuItem::BusinessType type) const { return *groups_[size_t(type)]; }
     void rebuildAllMenus();
     void show(LQGroupMenuItem::BusinessType type, const QVariantList& lists);
     void setSelected(int index, bool selected);
 
-    Neighbours& m_neighbours;
-    std::array<std::shared_ptr<LQGroupMenuItem>, 4> m_groups;
-    std::vector<LQMenuItemPtr> m_allMenus;
-    int m_currentSelectIndex = 0; // the first heading, which is never lit
+    Neighbours& neighbours_;
+    std::array<std::shared_ptr<LQGroupMenuItem>, 4> groups_;
+    std::vector<LQMenuItemPtr> allMenus_;
+    int currentSelectIndex_ = 0; // the first heading, which is never lit
     // The selection itself: rows come and go, and a folded one is still selected.
-    QString m_selectedKey;
+    QString selectedKey_;
 };

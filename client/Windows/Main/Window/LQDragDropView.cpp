@@ -7,6 +7,8 @@
 #include <QPainter>
 #include <QUrl>
 
+using namespace Qt::StringLiterals;
+
 LQDragDropView::LQDragDropView(QWidget* window) : QWidget(window) {
     setAcceptDrops(true);
     hide();
@@ -46,5 +48,5 @@ void LQDragDropView::paintEvent(QPaintEvent*) {
     painter.drawRoundedRect(QRectF(rect()).adjusted(24, 24, -24, -24), 8, 8);
     painter.setPen(style->CB0);
     painter.setFont(style->F18);
-    painter.drawText(rect(), Qt::AlignCenter, QStringLiteral("松开即可导入并播放"));
+    painter.drawText(rect(), Qt::AlignCenter, u"松开即可导入并播放"_s);
 }

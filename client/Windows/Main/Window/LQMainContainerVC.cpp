@@ -19,27 +19,27 @@ constexpr int visiblePlayBar = PlayBar::barHeight - PlayBar::overlap;
 } // namespace
 
 LQMainContainerVC::LQMainContainerVC(const Parts& p, QWidget* parent)
-    : LQPrimaryBackgroundView(parent), parts(p) {
+    : LQPrimaryBackgroundView(parent), parts_(p) {
     // In this order they lie over each other.
-    for (QWidget* const view :
-         std::initializer_list<QWidget*>{parts.menuVC, parts.contentView, parts.navigationVC, parts.playerVC})
+    for (QWidget* const view : std::initializer_list<QWidget*>{parts_.menuVC, parts_.contentView,
+                                                               parts_.navigationVC, parts_.playerVC})
         view->setParent(this);
 
-    slide.setPropertyName("pos");
-    slide.setDuration(int(slideTime.count()));
-    slide.setEasingCurve(QEasingCurve::OutCubic);
-    connect(&slide, &QAbstractAnimation::finished, this, [this] {
-        if (presented)
-            parts.playerVC->setBarAlpha(0);
+    slide_.setPropertyName("pos");
+    slide_.setDuration(int(slideTime.count()));
+    slide_.setEasingCurve(QEasingCurve::OutCubic);
+    connect(&slide_, &QAbstractAnimation::finished, this, [this] {
+        if (presented_)
+            parts_.playerVC->setBarAlpha(0);
         else
-            delete std::exchange(immersivePlayerVC, nullptr);
+            delete std::exchange(immersivePlayerVC_, nullptr);
     });
-    playListToggle.setSingleShot(true);
-    playListToggle.setInterval(toggleBurst);
-    connect(&playListToggle, &QTimer::timeout, this, &LQMainContainerVC::debounceShowOrHiddenPlayList);
+    playListToggle_.setSingleShot(true);
+    playListToggle_.setInterval(toggleBurst);
+    connect(&playListToggle_, &QTimer::timeout, this, &LQMainContainerVC::debounceShowOrHiddenPlayList);
     platform::NotificationCenter::defaultCenter().addObserver(this, LQHrefDidClickNotification,
                                                               [this](const auto&) {
-                                                                  if (presented)
+                                                                  if (presented_)
                                                                       showOrHiddenImmersivePlayerVC();
                                                               });
 }
@@ -48,58 +48,58 @@ LQMainContainerVC::~LQMainContainerVC() = default;
 
 void LQMainContainerVC::resizeEvent(QResizeEvent*) {
     const int left = LQMenuVC::sidebarWidth;
-    parts.menuVC->setGeometry(0, 0, left, height() - visiblePlayBar);
-    parts.contentView->setGeometry(left, 0, width() - left, height());
-    parts.navigationVC->setGeometry(left, 0, width() - left, LQNavigationVC::barHeight);
-    parts.playerVC->setGeometry(0, height() - PlayBar::barHeight, width(), PlayBar::barHeight);
-    if (!immersivePlayerVC)
+    parts_.menuVC->setGeometry(0, 0, left, height() - visiblePlayBar);
+    parts_.contentView->setGeometry(left, 0, width() - left, height());
+    parts_.navigationVC->setGeometry(left, 0, width() - left, LQNavigationVC::barHeight);
+    parts_.playerVC->setGeometry(0, height() - PlayBar::barHeight, width(), PlayBar::barHeight);
+    if (!immersivePlayerVC_)
         return;
-    immersivePlayerVC->resize(size());
-    if (slide.state() == QAbstractAnimation::Running)
-        slide.setEndValue(QPoint(0, presented ? 0 : height()));
+    immersivePlayerVC_->resize(size());
+    if (slide_.state() == QAbstractAnimation::Running)
+        slide_.setEndValue(QPoint(0, presented_ ? 0 : height()));
 }
 
 void LQMainContainerVC::showOrHiddenImmersivePlayerVC() {
-    if (slide.state() == QAbstractAnimation::Running)
+    if (slide_.state() == QAbstractAnimation::Running)
         return;
-    if (!presented) {
-        immersivePlayerVC = parts.makeImmersivePlayer();
-        if (!immersivePlayerVC)
+    if (!presented_) {
+        immersivePlayerVC_ = parts_.makeImmersivePlayer();
+        if (!immersivePlayerVC_)
             return;
-        immersivePlayerVC->setParent(this);
-        immersivePlayerVC->setGeometry(0, height(), width(), height());
-        immersivePlayerVC->show();
+        immersivePlayerVC_->setParent(this);
+        immersivePlayerVC_->setGeometry(0, height(), width(), height());
+        immersivePlayerVC_->show();
     }
-    presented = !presented;
-    parts.playerVC->raise();
-    parts.playerVC->setBarAlpha(1);
-    slide.setTargetObject(immersivePlayerVC);
-    slide.setEndValue(QPoint(0, presented ? 0 : height()));
-    slide.start();
+    presented_ = !presented_;
+    parts_.playerVC->raise();
+    parts_.playerVC->setBarAlpha(1);
+    slide_.setTargetObject(immersivePlayerVC_);
+    slide_.setEndValue(QPoint(0, presented_ ? 0 : height()));
+    slide_.start();
 }
 
 void LQMainContainerVC::debounceShowOrHiddenPlayList() {
-    if (playListWindow)
+    if (playListWindow_)
         return closePlayList();
-    QWidget* const content = parts.makePlayList();
+    QWidget* const content = parts_.makePlayList();
     if (!content)
         return;
     QWidget* const main = window();
-    playListWindow = std::make_unique<LQWindow>();
-    playListWindow->setShowsBlurBackground(false);
-    playListWindow->setCornerRadius(0);
-    playListWindow->setMovableByBackground(false);
+    playListWindow_ = std::make_unique<LQWindow>();
+    playListWindow_->setShowsBlurBackground(false);
+    playListWindow_->setCornerRadius(0);
+    playListWindow_->setMovableByBackground(false);
     content->resize(playListWidth, main->height() - visiblePlayBar);
-    playListWindow->setContentView(content);
-    playListWindow->move(main->geometry().topRight() + QPoint(1 - playListWidth, 0));
-    playListWindow->setParentWindow(main);
-    playListWindow->setParentWindowDidBecomeKeyWindow([this] { showOrHiddenPlayList(); });
-    playListWindow->setParentWindowDidResize([this] { closePlayList(); });
-    playListWindow->show();
+    playListWindow_->setContentView(content);
+    playListWindow_->move(main->geometry().topRight() + QPoint(1 - playListWidth, 0));
+    playListWindow_->setParentWindow(main);
+    playListWindow_->setParentWindowDidBecomeKeyWindow([this] { showOrHiddenPlayList(); });
+    playListWindow_->setParentWindowDidResize([this] { closePlayList(); });
+    playListWindow_->show();
 }
 
 void LQMainContainerVC::closePlayList() {
-    if (auto* const window = playListWindow.release()) {
+    if (auto* const window = playListWindow_.release()) {
         window->close();
         window->deleteLater(); // it may be the one that asked
     }

@@ -30,11 +30,11 @@ public:
     explicit LQMainContainerVC(const Parts& parts, QWidget* parent = nullptr);
     ~LQMainContainerVC() override;
 
-    bool immersivePlayerPresented() const { return presented; }
+    bool immersivePlayerPresented() const { return presented_; }
     // Ignored while the panel still slides.
     void showOrHiddenImmersivePlayerVC();
     // Toggles that come in a burst act once.
-    void showOrHiddenPlayList() { playListToggle.start(); }
+    void showOrHiddenPlayList() { playListToggle_.start(); }
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
@@ -43,10 +43,10 @@ private:
     void debounceShowOrHiddenPlayList();
     void closePlayList();
 
-    const Parts parts;
-    QWidget* immersivePlayerVC = nullptr;
-    QPropertyAnimation slide;
-    bool presented = false;
-    std::unique_ptr<LQWindow> playListWindow;
-    QTimer playListToggle;
+    const Parts parts_;
+    QWidget* immersivePlayerVC_ = nullptr;
+    QPropertyAnimation slide_;
+    bool presented_ = false;
+    std::unique_ptr<LQWindow> playListWindow_;
+    QTimer playListToggle_;
 };

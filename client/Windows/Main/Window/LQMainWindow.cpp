@@ -44,7 +44,7 @@ protected:
     }
 };
 
-LQMainWindow::LQMainWindow() : dropView(new LQDragDropView(this)), edge(new WindowEdge(this)) {
+LQMainWindow::LQMainWindow() : dropView_(new LQDragDropView(this)), edge_(new WindowEdge(this)) {
     setWindowTitle(QGuiApplication::applicationDisplayName());
     setWindowFlags(Qt::Window | Qt::FramelessWindowHint);
     setAcceptDrops(true);
@@ -57,19 +57,19 @@ LQMainWindow::LQMainWindow() : dropView(new LQDragDropView(this)), edge(new Wind
     // in. With this child it is one from the start.
     if (const auto* gl = QOpenGLContext::globalShareContext(); gl && gl->isValid())
         (new QOpenGLWidget(this))->hide();
-    connect(dropView, &LQDragDropView::fileDropped, this, &LQMainWindow::fileDropped);
+    connect(dropView_, &LQDragDropView::fileDropped, this, &LQMainWindow::fileDropped);
 }
 
 void LQMainWindow::setContentView(QWidget* view) {
-    if (content == view)
+    if (content_ == view)
         return;
-    if (content)
-        content->hide();
-    content = view;
-    content->setParent(this);
-    content->setGeometry(rect());
-    content->show();
-    edge->raise();
+    if (content_)
+        content_->hide();
+    content_ = view;
+    content_->setParent(this);
+    content_->setGeometry(rect());
+    content_->show();
+    edge_->raise();
 }
 
 void LQMainWindow::showEvent(QShowEvent* event) {
@@ -89,10 +89,10 @@ void LQMainWindow::changeEvent(QEvent* event) {
 }
 
 void LQMainWindow::resizeEvent(QResizeEvent*) {
-    if (content)
-        content->setGeometry(rect());
-    edge->setVisible(!fillsScreen());
-    edge->setShape(size(), cornerRadius());
+    if (content_)
+        content_->setGeometry(rect());
+    edge_->setVisible(!fillsScreen());
+    edge_->setShape(size(), cornerRadius());
     // Not by transparency: pages are drawn into the corners as well, and a
     // window without any is cheaper to show.
     setMask(LQWindow::roundedRegion(rect(), cornerRadius()));
@@ -104,7 +104,7 @@ void LQMainWindow::closeEvent(QCloseEvent* event) {
 }
 
 void LQMainWindow::paintEvent(QPaintEvent*) {
-    if (!std::exchange(painted, true)) // the children still have to, before it all goes to the screen
+    if (!std::exchange(painted_, true)) // the children still have to, before it all goes to the screen
         QMetaObject::invokeMethod(this, &LQMainWindow::firstPainted, Qt::QueuedConnection);
     QPainter(this).fillRect(rect(), LQStyle::currentStyle()->CC1);
 }
@@ -116,20 +116,20 @@ bool LQMainWindow::isHandle(const QMouseEvent* event) const {
 
 void LQMainWindow::mousePressEvent(QMouseEvent* event) {
     if (isHandle(event))
-        grabbedAt = event->position().toPoint();
+        grabbedAt_ = event->position().toPoint();
 }
 
 void LQMainWindow::mouseMoveEvent(QMouseEvent* event) {
     // Not at the press: the window manager would take the rest of a double click.
-    if (!grabbedAt ||
-        (event->position().toPoint() - *grabbedAt).manhattanLength() < QApplication::startDragDistance())
+    if (!grabbedAt_ ||
+        (event->position().toPoint() - *grabbedAt_).manhattanLength() < QApplication::startDragDistance())
         return;
-    grabbedAt.reset();
+    grabbedAt_.reset();
     windowHandle()->startSystemMove();
 }
 
 void LQMainWindow::mouseReleaseEvent(QMouseEvent*) {
-    grabbedAt.reset();
+    grabbedAt_.reset();
 }
 
 void LQMainWindow::mouseDoubleClickEvent(QMouseEvent* event) {
@@ -175,7 +175,7 @@ bool LQMainWindow::eventFilter(QObject* watched, QEvent* event) {
 }
 
 void LQMainWindow::showResizeCursor(Qt::Edges edges) {
-    const Qt::Edges before = std::exchange(cursorEdges, edges);
+    const Qt::Edges before = std::exchange(cursorEdges_, edges);
     if (before == edges)
         return;
     if (before)
@@ -195,7 +195,7 @@ void LQMainWindow::dragEnterEvent(QDragEnterEvent* event) {
     if (LQDragDropView::draggedFile(event->mimeData()).isNull())
         return;
     event->acceptProposedAction();
-    dropView->setGeometry(rect());
-    dropView->raise();
-    dropView->show();
+    dropView_->setGeometry(rect());
+    dropView_->raise();
+    dropView_->show();
 }

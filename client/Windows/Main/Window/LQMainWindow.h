@@ -14,7 +14,7 @@ public:
 
     // Shown in place of the one before, which is hidden but kept.
     void setContentView(QWidget* view);
-    QWidget* contentView() const { return content; }
+    QWidget* contentView() const { return content_; }
 
 signals:
     void firstPainted(); // it can be seen now
@@ -43,10 +43,10 @@ private:
     bool fillsScreen() const { return isFullScreen() || isMaximized(); }
     double cornerRadius() const { return fillsScreen() ? 0 : 5; }
 
-    bool painted = false;
-    std::optional<QPoint> grabbedAt;
-    QWidget* content = nullptr;
-    LQDragDropView* dropView;
-    WindowEdge* edge;
-    Qt::Edges cursorEdges;
+    bool painted_ = false;
+    std::optional<QPoint> grabbedAt_;
+    QWidget* content_ = nullptr;
+    LQDragDropView* dropView_;
+    WindowEdge* edge_;
+    Qt::Edges cursorEdges_;
 };

@@ -20,23 +20,23 @@ void LQVisitHistoryLogger::logVisit(const QUrl& url) {
     const bool isForeign = url.scheme().startsWith("http"_L1) && !HostedPages::isTrusted(url);
     if (url.isEmpty() || isForeign || isPageFile(url))
         return;
-    if (!m_visits.isEmpty() && isCreateOrEditCollectURL(m_visits.last()))
-        m_visits.removeLast();
-    m_visits.resize(std::min(m_visits.size(), m_cursor + 1));
-    m_visits << url;
-    moveTo(m_visits.size() - 1);
+    if (!visits_.isEmpty() && isCreateOrEditCollectURL(visits_.last()))
+        visits_.removeLast();
+    visits_.resize(std::min(visits_.size(), cursor_ + 1));
+    visits_ << url;
+    moveTo(visits_.size() - 1);
 }
 
 std::optional<QUrl> LQVisitHistoryLogger::cursorGoBack() {
-    return cursorCanGoBack() ? moveTo(m_cursor - 1) : std::nullopt;
+    return cursorCanGoBack() ? moveTo(cursor_ - 1) : std::nullopt;
 }
 
 std::optional<QUrl> LQVisitHistoryLogger::cursorGoForward() {
-    return cursorCanGoForward() ? moveTo(m_cursor + 1) : std::nullopt;
+    return cursorCanGoForward() ? moveTo(cursor_ + 1) : std::nullopt;
 }
 
 std::optional<QUrl> LQVisitHistoryLogger::moveTo(qsizetype cursor) {
-    m_cursor = cursor;
+    cursor_ = cursor;
     emit cursorChanged();
-    return m_visits[m_cursor];
+    return visits_[cursor_];
 }

@@ -13,11 +13,11 @@ public:
 
     std::optional<QUrl> cursorGoBack();
     std::optional<QUrl> cursorGoForward();
-    bool cursorCanGoBack() const { return m_cursor > 0; }
-    bool cursorCanGoForward() const { return m_cursor + 1 < m_visits.size(); }
+    bool cursorCanGoBack() const { return cursor_ > 0; }
+    bool cursorCanGoForward() const { return cursor_ + 1 < visits_.size(); }
 
-    const QList<QUrl>& logArray() const { return m_visits; }
-    qsizetype cursor() const { return m_cursor; } // -1: no visits
+    const QList<QUrl>& logArray() const { return visits_; }
+    qsizetype cursor() const { return cursor_; } // -1: no visits
 
 signals:
     void cursorChanged();
@@ -25,6 +25,6 @@ signals:
 private:
     std::optional<QUrl> moveTo(qsizetype cursor);
 
-    QList<QUrl> m_visits;
-    qsizetype m_cursor = -1;
+    QList<QUrl> visits_;
+    qsizetype cursor_ = -1;
 };

@@ -3,10 +3,10 @@
 #include "Base/Environment/LQServiceSettings.h"
 #include "Base/Utils/LQURLUtils.h"
 #include "LQVisitHistoryLogger.h"
+#include "Neighbours/Neighbours.h"
 #include "PageFiles.h"
 #include "Shell/HostedPages.h"
 #include "Shell/LQCommandURL.h"
-#include "Shell/Neighbours.h"
 #include "Statistics/LQStatistics.h"
 
 using namespace Qt::StringLiterals;
@@ -23,7 +23,7 @@ bool LQWebContainer::shouldLoadPage(const QUrl& url, bool isReload) {
         return false;
     }
     if (!isReload && !LQFlag(LQURLUtils::parameters(url).value(u"stopLogHistory"_s)))
-        m_history.logVisit(url);
+        history_.logVisit(url);
     trackReplacePage(url);
     return true;
 }
@@ -37,19 +37,19 @@ void LQWebContainer::trackReplacePage(const QUrl& next) {
     trk_trackPageAppear();
 }
 
-LQSingleDocumentWebContainer::LQSingleDocumentWebContainer(const QUrl& documentUrl) : m_rootUrl(documentUrl) {
+LQSingleDocumentWebContainer::LQSingleDocumentWebContainer(const QUrl& documentUrl) : rootUrl_(documentUrl) {
     setUrl(documentUrl);
 }
 
 void LQSingleDocumentWebContainer::reloadDocument() {
-    loadRequest(m_rootUrl);
+    loadRequest(rootUrl_);
 }
 
 bool LQSingleDocumentWebContainer::shouldLoadPage(const QUrl& url, bool) {
     if (isPageFile(url) || HostedPages::hostBelongsTo(url.host(), LQServiceSettings::contentHostDomain))
         return true;
     setUrl(url);
-    if (LQURLUtils::withOutParameters(url) == LQURLUtils::withOutParameters(m_rootUrl))
+    if (LQURLUtils::withOutParameters(url) == LQURLUtils::withOutParameters(rootUrl_))
         return true;
     const int row = Neighbours::all().sidebar->canSelectMenu(url);
     if (row >= 0)

@@ -8,7 +8,7 @@ class LQVisitHistoryLogger;
 class LQWebContainer : public LQWebViewController {
     Q_OBJECT
 public:
-    explicit LQWebContainer(LQVisitHistoryLogger& history) : m_history(history) {}
+    explicit LQWebContainer(LQVisitHistoryLogger& history) : history_(history) {}
 
     using LQWebViewController::loadRequest;
     void reloadDocument() override; // the page on show
@@ -17,7 +17,7 @@ private:
     bool shouldLoadPage(const QUrl& url, bool isReload) override;
     void trackReplacePage(const QUrl& url);
 
-    LQVisitHistoryLogger& m_history;
+    LQVisitHistoryLogger& history_;
 };
 
 // Shows the page of one sidebar entry. Links to other pages open elsewhere.
@@ -31,5 +31,5 @@ public:
 private:
     bool shouldLoadPage(const QUrl& url, bool isReload) override;
 
-    const QUrl m_rootUrl;
+    const QUrl rootUrl_;
 };

@@ -1,11 +1,11 @@
 #include "LQWebViewController.h"
 
 #include "Bridge/WebView/PontelWebPage.h"
+#include "Neighbours/Neighbours.h"
 #include "Pages/Profile/WebProfile.h"
 #include "Shell/HostedPages.h"
 #include "Shell/LQCommandURL.h"
 #include "Shell/LQShell.h"
-#include "Shell/Neighbours.h"
 #include "Shell/Rewrite/LQRewriteChain.h"
 #include "UnreachablePageView.h"
 #include "Widgets/HUD/LQSpinner.h"
@@ -41,28 +41,28 @@ LQWebViewController::LQWebViewController() : LQTrackedPage(this) {
 }
 
 void LQWebViewController::createWebViewIfNeeded() {
-    if (m_webView)
+    if (webView_)
         return;
-    m_webView = new PontelWebView(WebProfile::shared(), *this, this);
-    layout()->addWidget(m_webView);
-    setFocusProxy(m_webView);
+    webView_ = new PontelWebView(WebProfile::shared(), *this, this);
+    layout()->addWidget(webView_);
+    setFocusProxy(webView_);
     showGround();
-    m_unreachable = new UnreachablePageView(this);
-    connect(m_unreachable, &UnreachablePageView::retry, this, &LQWebViewController::reloadDocument);
-    connect(m_webView->providerWebView().page(), &QWebEnginePage::loadingChanged, this,
+    unreachable_ = new UnreachablePageView(this);
+    connect(unreachable_, &UnreachablePageView::retry, this, &LQWebViewController::reloadDocument);
+    connect(webView_->providerWebView().page(), &QWebEnginePage::loadingChanged, this,
             &LQWebViewController::showLoading);
-    m_spinner = new LQSpinner(this);
-    m_spinner->hide();
-    connect(m_webView, &PontelWebView::styleRequested, this, &LQWebViewController::updateWebStyle);
+    spinner_ = new LQSpinner(this);
+    spinner_->hide();
+    connect(webView_, &PontelWebView::styleRequested, this, &LQWebViewController::updateWebStyle);
     platform::NotificationCenter::defaultCenter().addObserver(this, LQStyleDidChangeNotification,
                                                               [this](const auto&) { updateWebStyle(); });
 }
 
 void LQWebViewController::showLoading(const QWebEngineLoadingInfo& loading) {
     if (loading.status() == QWebEngineLoadingInfo::LoadStartedStatus)
-        return m_patience.start(spinnerDelay, this);
-    m_patience.stop();
-    m_spinner->hide();
+        return patience_.start(spinnerDelay, this);
+    patience_.stop();
+    spinner_->hide();
     // A page that stays away because the client refused or left it is no failure.
     constexpr int aborted = -3;
     const bool failed =
@@ -70,24 +70,24 @@ void LQWebViewController::showLoading(const QWebEngineLoadingInfo& loading) {
     if (!failed && loading.status() != QWebEngineLoadingInfo::LoadSucceededStatus)
         return;
     layOut();
-    m_unreachable->setVisible(failed);
-    m_unreachable->raise();
+    unreachable_->setVisible(failed);
+    unreachable_->raise();
 }
 
 void LQWebViewController::timerEvent(QTimerEvent*) {
-    m_patience.stop();
+    patience_.stop();
     layOut();
-    m_spinner->setColor(LQStyle::currentStyle()->CB1);
-    m_spinner->show();
-    m_spinner->raise();
+    spinner_->setColor(LQStyle::currentStyle()->CB1);
+    spinner_->show();
+    spinner_->raise();
 }
 
 void LQWebViewController::layOut() {
-    if (!m_webView)
+    if (!webView_)
         return;
-    m_unreachable->setGeometry(rect());
-    m_spinner->resize(m_spinner->sizeHint());
-    m_spinner->move(rect().center() - m_spinner->rect().center());
+    unreachable_->setGeometry(rect());
+    spinner_->resize(spinner_->sizeHint());
+    spinner_->move(rect().center() - spinner_->rect().center());
 }
 
 void LQWebViewController::resizeEvent(QResizeEvent* event) {
@@ -98,17 +98,17 @@ void LQWebViewController::resizeEvent(QResizeEvent* event) {
 // Pages see the window's ground through them. Really transparent ones the
 // engine would draw over everything, the bars too.
 void LQWebViewController::showGround() {
-    m_webView->providerWebView().page()->setBackgroundColor(LQStyle::currentStyle()->CC1);
+    webView_->providerWebView().page()->setBackgroundColor(LQStyle::currentStyle()->CC1);
 }
 
 void LQWebViewController::updateWebStyle() {
     showGround();
-    m_webView->evaluateJavaScript(LQStyle::currentStyle()->webStyleJS());
+    webView_->evaluateJavaScript(LQStyle::currentStyle()->webStyleJS());
 }
 
 void LQWebViewController::loadRequest(const QUrl& url) {
     createWebViewIfNeeded();
-    m_webView->load(url);
+    webView_->load(url);
 }
 
 void LQWebViewController::runLater(const QString& command, const QVariantMap& param) const {
@@ -141,7 +141,7 @@ bool LQWebViewController::placeInstalledPage(const QUrl& url) {
     if (!content || content->size() > largestInstalledPage)
         return false;
     platform::runOnMainThreadAfter(std::chrono::milliseconds(0), this,
-                                   [this, url, html = *content] { m_webView->loadHTMLString(html, url); });
+                                   [this, url, html = *content] { webView_->loadHTMLString(html, url); });
     return true;
 }
 
@@ -163,5 +163,5 @@ QString LQWebViewController::pageNameForUrl(const QUrl& url) {
 }
 
 QVariantMap LQWebViewController::trk_pageParams() const {
-    return m_url.isEmpty() ? QVariantMap() : QVariantMap{{u"url"_s, m_url}};
+    return url_.isEmpty() ? QVariantMap() : QVariantMap{{u"url"_s, url_}};
 }

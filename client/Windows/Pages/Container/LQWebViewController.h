@@ -21,14 +21,14 @@ public:
     LQWebViewController();
 
     // The page on show; what usage statistics count.
-    QUrl url() const { return m_url; }
-    void setUrl(const QUrl& url) { m_url = url; }
+    QUrl url() const { return url_; }
+    void setUrl(const QUrl& url) { url_ = url; }
 
     // Null until the first page is loaded: a view is dear.
-    PontelWebView* webView() const { return m_webView; }
+    PontelWebView* webView() const { return webView_; }
     virtual void reloadDocument() = 0;
 
-    QString trk_pageName() const override { return pageNameForUrl(m_url); }
+    QString trk_pageName() const override { return pageNameForUrl(url_); }
     QVariantMap trk_pageParams() const override;
     // Null for addresses that are no hosted page.
     static QString pageNameForUrl(const QUrl& url);
@@ -52,9 +52,9 @@ private:
     void layOut();
     void updateWebStyle();
 
-    QUrl m_url;
-    PontelWebView* m_webView = nullptr;
-    UnreachablePageView* m_unreachable = nullptr;
-    LQSpinner* m_spinner = nullptr;
-    QBasicTimer m_patience; // until the spinner appears
+    QUrl url_;
+    PontelWebView* webView_ = nullptr;
+    UnreachablePageView* unreachable_ = nullptr;
+    LQSpinner* spinner_ = nullptr;
+    QBasicTimer patience_; // until the spinner appears
 };

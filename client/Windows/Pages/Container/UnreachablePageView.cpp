@@ -36,7 +36,7 @@ UnreachablePageView::UnreachablePageView(QWidget* parent) : LQPrimaryBackgroundV
     layout->addStretch(3);
 
     platform::NotificationCenter::defaultCenter().addObserver(
-        this, u"LQNetworkStatusChangedNotification"_s, [this](const auto&) {
+        this, LQNetworkStatusChangedNotification, [this](const auto&) {
             if (isVisible() && LQReachabilityManager::sharedIntance().isReachable())
                 emit retry();
         });

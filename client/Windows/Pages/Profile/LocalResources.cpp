@@ -1,14 +1,16 @@
 #include "LocalResources.h"
 
 #include "Base/Environment/LQServiceSettings.h"
-#include "Shell/ImageFolder.h"
-#include "Shell/Neighbours.h"
+#include "Neighbours/ImageFolder.h"
+#include "Neighbours/Neighbours.h"
 
 #include <QBuffer>
 #include <QFile>
 #include <QMimeDatabase>
 #include <QWebEngineUrlRequestInfo>
 #include <QWebEngineUrlRequestJob>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -24,10 +26,10 @@ void answer(QWebEngineUrlRequestJob& request, const QByteArray& content, const Q
 
 void LQWebViewResourceFilter::interceptRequest(QWebEngineUrlRequestInfo& request) {
     QUrl url = request.requestUrl();
-    const bool isSecure = url.scheme() == QLatin1String("https");
+    const bool isSecure = url.scheme() == "https"_L1;
     const bool isPage = request.resourceType() == QWebEngineUrlRequestInfo::ResourceTypeMainFrame;
     // Redirected requests come here again.
-    if ((!isSecure && url.scheme() != QLatin1String("http")) || isPage || request.requestMethod() != "GET" ||
+    if ((!isSecure && url.scheme() != "http"_L1) || isPage || request.requestMethod() != "GET" ||
         !Neighbours::all().packages->isResourceInstalled(url))
         return;
     url.setScheme(

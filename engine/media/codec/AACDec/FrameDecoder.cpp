@@ -224,7 +224,7 @@ int32_t FrameDecoder::replicateBands(Block& block, std::span<const uint8_t> payl
     const int first = block.decoded - element_.channels;
     const SbrElement sbrElement{element_.channels == 2, first, block.stream.channels,
                                 static_cast<int>(block.stream.rate)};
-    if (sbr_->kwSBRExtData(sbrElement, payload) != codec_result::ok)
+    if (sbr_->readPayload(sbrElement, payload) != codec_result::ok)
         return result::sbrError;
     const bool parametricStereo = element_.channels == 1 && sbr_->parametricStereo();
     if (parametricStereo && block.decoded > 1)
@@ -240,7 +240,7 @@ int32_t FrameDecoder::replicateBands(Block& block, std::span<const uint8_t> payl
     for (int c = 0; c < element_.channels; ++c)
         sbrChannels[c] = {channels_[first + c]->samples.data(),
                           &output_[block.layout.slotOfChannel[first + c]], block.stride};
-    if (sbr_->DecodeSBRData(sbrElement, std::span(sbrChannels).first(element_.channels)) != codec_result::ok)
+    if (sbr_->decode(sbrElement, std::span(sbrChannels).first(element_.channels)) != codec_result::ok)
         return result::sbrError;
     if (parametricStereo)
         ++block.decoded;
@@ -296,7 +296,7 @@ void FrameDecoder::clear() {
         if (channel)
             channel->bank.clear();
     if (sbr_)
-        sbr_->ReSetSBRDate();
+        sbr_->reset();
 }
 
 void FrameDecoder::setParametricStereoOff(bool off) {

@@ -7,22 +7,22 @@ using namespace testing;
 
 namespace {
 
-QVariantList songs(const QString& ids) {
-    QVariantList result;
+LQSongs songs(const QString& ids) {
+    LQSongs result;
     for (const QChar id : ids)
-        result << QVariantMap{{"songId", QString(id)}};
+        result << std::make_shared<LQSong>(QVariantMap{{"songId", id.unicode()}});
     return result;
 }
 
 QString ids(const InterimQueue& queue) {
     QString result;
-    for (const QVariant& song : queue.songs())
-        result += song.toMap()["songId"].toString();
+    for (const auto& song : queue.songs())
+        result += QChar(ushort(song->songId));
     return result;
 }
 
 QString current(const InterimQueue& queue) {
-    return queue.current()["songId"].toString();
+    return queue.current() ? QString(QChar(ushort(queue.current()->songId))) : QString();
 }
 
 InterimQueue queueOf(const QString& ids, qsizetype index) {

@@ -18,19 +18,19 @@ protected:
     };
 
     GatewayFixture() {
-        service.clearFaults();
-        service.clearRequests();
-        gateway.reset();
-        configuration().setGateway(QUrl(QString::fromStdString(service.baseUrl())));
+        service_.clearFaults();
+        service_.clearRequests();
+        gateway_.reset();
+        configuration().setGateway(QUrl(QString::fromStdString(service_.baseUrl())));
         configuration().setTimestampOffset(0);
-        manager.setAuthToken({});
+        manager_.setAuthToken({});
     }
 
     static VNSDKConfiguration& configuration() { return VNSDKConfiguration::shareInstance(); }
 
     Outcome call(const QString& api, const QVariantMap& parameters = {}) {
         Outcome outcome;
-        manager.GET(
+        manager_.GET(
             api, parameters,
             [&](const QVariant& data) {
                 outcome.data = data;
@@ -56,7 +56,7 @@ protected:
         return service;
     }
 
-    service::DevelopmentService& service = sharedService();
-    service::Gateway& gateway = service.gateway();
-    LQHTTPManager& manager = LQHTTPManager::manager();
+    service::DevelopmentService& service_ = sharedService();
+    service::Gateway& gateway_ = service_.gateway();
+    LQHTTPManager& manager_ = LQHTTPManager::manager();
 };

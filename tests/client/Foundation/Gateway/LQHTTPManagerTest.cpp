@@ -7,26 +7,28 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 
+using namespace Qt::StringLiterals;
+
 using service::GatewayAnswer;
 using service::GatewayCall;
 
 class LQHTTPManagerTest : public GatewayFixture {};
 
 TEST_F(LQHTTPManagerTest, CallsAnApiAndReceivesItsInnerData) {
-    gateway.setHandler("music.hello", [](const GatewayCall& call) {
+    gateway_.setHandler("music.hello", [](const GatewayCall& call) {
         return GatewayAnswer::success(QJsonObject{{"greeting", "你好 " + call.model["name"].toString()}});
     });
     const Outcome outcome = call("Music.Hello", {{"name", "Ann & Bob"}});
     ASSERT_TRUE(outcome.data);
     EXPECT_EQ(outcome.data->toMap().value("greeting"), "你好 Ann & Bob");
 
-    const GatewayCall sent = gateway.calls("music.hello").at(0);
+    const GatewayCall sent = gateway_.calls("music.hello").at(0);
     EXPECT_EQ(sent.version, "1.0");
     EXPECT_EQ(sent.client["appVersion"], "5000000");
     EXPECT_EQ(sent.client["platformId"], "macApp");
     EXPECT_FALSE(sent.client.contains("accessToken"));
     EXPECT_EQ(header(sent, "x-features"), "11");
-    EXPECT_THAT(service.requests("/gw/").at(0).target,
+    EXPECT_THAT(service_.requests("/gw/").at(0).target,
                 testing::StartsWith("/gw/music.hello/1.0?type=originaljson&rnd="));
 }
 
@@ -42,18 +44,18 @@ TEST_F(LQHTTPManagerTest, ReachesTheMusic) {
 TEST_F(LQHTTPManagerTest, AnswersWithoutDataGiveNone) {
     GatewayAnswer answer = GatewayAnswer::success();
     answer.data = {};
-    gateway.answerNext("a.b", answer);
+    gateway_.answerNext("a.b", answer);
     const Outcome outcome = call("a.b");
     ASSERT_TRUE(outcome.data);
     EXPECT_FALSE(outcome.data->isValid());
 }
 
 TEST_F(LQHTTPManagerTest, AWrongClockIsMendedOnce) {
-    gateway.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(1); });
-    gateway.setClockAhead(std::chrono::hours(1));
+    gateway_.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(1); });
+    gateway_.setClockAhead(std::chrono::hours(1));
     EXPECT_TRUE(call("a.b").data);
 
-    const auto calls = gateway.calls("a.b");
+    const auto calls = gateway_.calls("a.b");
     ASSERT_EQ(calls.size(), 2u);
     EXPECT_NEAR(std::stol(header(calls[1], "x-t")) - std::stol(header(calls[0], "x-t")), 3600, 2);
     EXPECT_EQ(header(calls[1], "x-features"), "2059");
@@ -61,7 +63,7 @@ TEST_F(LQHTTPManagerTest, AWrongClockIsMendedOnce) {
         EXPECT_NE(header(calls[0], name), header(calls[1], name)) << name;
 
     EXPECT_TRUE(call("a.b").data) << "the next call has the right time at once";
-    EXPECT_EQ(gateway.calls("a.b").size(), 3u);
+    EXPECT_EQ(gateway_.calls("a.b").size(), 3u);
 }
 
 TEST_F(LQHTTPManagerTest, RefusedAgainTheCallFails) {
@@ -78,13 +80,13 @@ TEST_F(LQHTTPManagerTest, RefusedAgainTheCallFails) {
         {GatewayAnswer::failure("NO_SONG", "没有"), 1},
     };
     for (const auto& [answer, sent] : cases) {
-        gateway.reset();
-        gateway.setHandler("a.b", [answer](const GatewayCall&) { return answer; });
+        gateway_.reset();
+        gateway_.setHandler("a.b", [answer](const GatewayCall&) { return answer; });
         const Outcome outcome = call("a.b");
         QTest::qWait(0);
         EXPECT_TRUE(outcome.error);
         EXPECT_EQ(outcome.callbacks, 1);
-        EXPECT_EQ(gateway.calls("a.b").size(), sent) << answer.results[0].toStdString();
+        EXPECT_EQ(gateway_.calls("a.b").size(), sent) << answer.results[0].toStdString();
     }
 }
 
@@ -102,7 +104,7 @@ TEST_F(LQHTTPManagerTest, TellsFailuresApart) {
         {"IOS_SYS_NO_NETWORK", "WEXOBIZERROR", -900001, "没有", ""},
     };
     for (const auto& [answered, domain, code, message, mapping] : cases) {
-        gateway.answerNext("a.b", GatewayAnswer::failure(answered, "没有"));
+        gateway_.answerNext("a.b", GatewayAnswer::failure(answered, "没有"));
         const Outcome outcome = call("a.b");
         ASSERT_TRUE(outcome.error) << answered.toStdString();
         EXPECT_EQ(outcome.error->domain, domain);
@@ -115,9 +117,9 @@ TEST_F(LQHTTPManagerTest, TellsFailuresApart) {
 }
 
 TEST_F(LQHTTPManagerTest, AnyStatusIsAnAnswerButNotSuccess) {
-    gateway.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(1); });
+    gateway_.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(1); });
     for (const int status : {419, 500}) {
-        service.setFault("/gw/", {.status = status});
+        service_.setFault("/gw/", {.status = status});
         const Outcome outcome = call("a.b");
         ASSERT_TRUE(outcome.error);
         EXPECT_EQ(outcome.error->details["errorCode"], "Wrong_Server_Response");
@@ -132,27 +134,27 @@ TEST_F(LQHTTPManagerTest, WithoutANetworkTheErrorSaysSo) {
         EXPECT_EQ(outcome.error->code, 1);
         EXPECT_EQ(outcome.error->message, "网络未连接/网络异常，请检查网络设置");
     };
-    gateway.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success("a long answer"); });
-    service.setFault("/gw/", {.cutAfter = 20});
+    gateway_.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success("a long answer"); });
+    service_.setFault("/gw/", {.cutAfter = 20});
     expectNoNetwork(call("a.b"));
 
     QTcpServer closed; // a port that nobody listens on
     ASSERT_TRUE(closed.listen(QHostAddress::LocalHost));
-    configuration().setGateway(QUrl(QStringLiteral("http://127.0.0.1:%1").arg(closed.serverPort())));
+    configuration().setGateway(QUrl(u"http://127.0.0.1:%1"_s.arg(closed.serverPort())));
     closed.close();
     expectNoNetwork(call("a.b"));
 }
 
 TEST_F(LQHTTPManagerTest, HandlersSeeFailuresInTurn) {
-    manager.addErrorHandler([](LQError error) {
+    manager_.addErrorHandler([](LQError error) {
         error.details["seen"] = "first";
         return error;
     });
-    manager.addErrorHandler([](LQError error) {
+    manager_.addErrorHandler([](LQError error) {
         error.details["seen"] = error.details["seen"].toString() + ", second";
         return error;
     });
-    gateway.answerNext("a.b", GatewayAnswer::failure("NO", "no"));
+    gateway_.answerNext("a.b", GatewayAnswer::failure("NO", "no"));
     EXPECT_EQ(call("a.b").error->details["seen"], "first, second");
 }
 
@@ -168,7 +170,7 @@ TEST_F(LQHTTPManagerTest, CommandsOfTheGatewayAreAnnounced) {
     }
     GatewayAnswer answer = GatewayAnswer::success();
     answer.headers.emplace("wexo-x-command_n", "7");
-    gateway.answerNext("a.b", answer);
+    gateway_.answerNext("a.b", answer);
     call("a.b");
     EXPECT_EQ(heard, QStringList({"kXCommandN=7", "VNNotificationWSConfigOn=7"}));
 }
@@ -188,11 +190,11 @@ TEST_F(LQHTTPManagerTest, NoLogHoldsATokenOrSession) {
     log.setSystemLogger(recorder);
     log.setSystemLogLevel(LQLogDebug);
 
-    manager.setAuthToken("secret-token");
+    manager_.setAuthToken("secret-token");
     VNSDKAccountInfo::shareInstance().setValue(VNSDKAccountInfo::Sid, "secret-session");
-    gateway.answerNext("a.b", GatewayAnswer::failure("NO", "no"));
+    gateway_.answerNext("a.b", GatewayAnswer::failure("NO", "no"));
     call("a.b");
-    const GatewayCall sent = gateway.calls("a.b").at(0);
+    const GatewayCall sent = gateway_.calls("a.b").at(0);
     configuration().setGateway(QUrl("http://127.0.0.1:1"));
     call("a.b");
     VNSDKAccountInfo::shareInstance().setValue(VNSDKAccountInfo::Sid, {});

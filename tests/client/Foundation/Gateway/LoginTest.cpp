@@ -38,8 +38,8 @@ struct LoginModule : LoginProtocol {
 class LoginTest : public GatewayFixture {
 protected:
     LoginTest() {
-        LoginAdapter::sharedInstantce().setCustomLoginModule(module);
-        gateway.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
+        LoginAdapter::sharedInstantce().setCustomLoginModule(module_);
+        gateway_.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
     }
     ~LoginTest() override { LoginAdapter::sharedInstantce().setCustomLoginModule(nullptr); }
 
@@ -47,29 +47,29 @@ protected:
         auto request = std::make_shared<WexoExtRequest>("a.b", "1.0");
         request->needsSession = true;
         request->sessionExpiredOption = option;
-        request->succeeded = [this](const WexoExtResponse&) { ++succeeded; };
-        request->failed = [this](const WexoExtResponse& response) { failures.append(response); };
+        request->succeeded = [this](const WexoExtResponse&) { ++succeeded_; };
+        request->failed = [this](const WexoExtResponse& response) { failures_.append(response); };
         WexoService::getInstance().send(request);
         return request;
     }
     bool waitForOutcomes(int count) {
-        return QTest::qWaitFor([&] { return succeeded + failures.size() >= count; });
+        return QTest::qWaitFor([&] { return succeeded_ + failures_.size() >= count; });
     }
 
-    std::shared_ptr<LoginModule> module = std::make_shared<LoginModule>();
-    int succeeded = 0;
-    QList<WexoExtResponse> failures;
+    std::shared_ptr<LoginModule> module_ = std::make_shared<LoginModule>();
+    int succeeded_ = 0;
+    QList<WexoExtResponse> failures_;
 };
 
 TEST_F(LoginTest, CallsWaitForOneSignInAndGoOut) {
     send(2);
     send();
     send()->cancel();
-    EXPECT_EQ(module->options, QList<int>{2});
-    module->signIn("s1");
+    EXPECT_EQ(module_->options, QList<int>{2});
+    module_->signIn("s1");
     ASSERT_TRUE(waitForOutcomes(2));
-    EXPECT_EQ(succeeded, 2);
-    const auto calls = gateway.calls("a.b");
+    EXPECT_EQ(succeeded_, 2);
+    const auto calls = gateway_.calls("a.b");
     ASSERT_EQ(calls.size(), 2u);
     EXPECT_EQ(header(calls[0], "x-sid"), "s1");
     EXPECT_EQ(header(calls[0], "x-uid"), "42");
@@ -79,69 +79,69 @@ TEST_F(LoginTest, CallsWaitForOneSignInAndGoOut) {
 TEST_F(LoginTest, ACancelledSignInFailsThemTogether) {
     auto first = send();
     first->failed = [this](const WexoExtResponse& response) {
-        failures.append(response);
+        failures_.append(response);
         send(); // asks for the next sign-in, and must not wait for the one that is over
     };
     send();
-    module->finish(LoginOutcome::Cancelled);
+    module_->finish(LoginOutcome::Cancelled);
     ASSERT_TRUE(waitForOutcomes(2));
-    for (const WexoExtResponse& response : failures) {
+    for (const WexoExtResponse& response : failures_) {
         EXPECT_TRUE(response.isLoginCancel);
         EXPECT_EQ(response.code, "FAIL_SYS_SESSION_EXPIRED");
         EXPECT_EQ(gatewayError(response).details["mappingCode"], "200ES10003");
     }
-    EXPECT_TRUE(gateway.calls("a.b").empty());
+    EXPECT_TRUE(gateway_.calls("a.b").empty());
 
-    EXPECT_EQ(module->options.size(), 2);
-    module->signIn("s1");
+    EXPECT_EQ(module_->options.size(), 2);
+    module_->signIn("s1");
     ASSERT_TRUE(waitForOutcomes(3));
-    EXPECT_EQ(succeeded, 1);
+    EXPECT_EQ(succeeded_, 1);
 }
 
 TEST_F(LoginTest, AnExpiredSessionIsRenewed) {
-    module->session = {{"sid", "old"}, {"nick", "Ann"}};
+    module_->session = {{"sid", "old"}, {"nick", "Ann"}};
     GatewayAnswer expired = GatewayAnswer::failure("FAIL_SYS_SESSION_EXPIRED", "old");
     expired.headers = {{"S", "kicked"}};
-    gateway.answerNext("a.b", expired);
+    gateway_.answerNext("a.b", expired);
     send();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !module->options.isEmpty(); }));
-    EXPECT_EQ(module->lastInfo["long_nick"], "Ann");
-    EXPECT_EQ(module->lastInfo["S_STATUS"], "kicked");
-    EXPECT_EQ(module->lastInfo["apiName"], "a.b");
-    EXPECT_EQ(gateway.calls("a.b").size(), 1u);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !module_->options.isEmpty(); }));
+    EXPECT_EQ(module_->lastInfo["long_nick"], "Ann");
+    EXPECT_EQ(module_->lastInfo["S_STATUS"], "kicked");
+    EXPECT_EQ(module_->lastInfo["apiName"], "a.b");
+    EXPECT_EQ(gateway_.calls("a.b").size(), 1u);
 
-    module->signIn("new");
+    module_->signIn("new");
     ASSERT_TRUE(waitForOutcomes(1));
-    EXPECT_EQ(succeeded, 1);
-    EXPECT_EQ(header(gateway.calls("a.b").back(), "x-sid"), "new");
-    EXPECT_EQ(header(gateway.calls("a.b").back(), "x-features"), "2059");
+    EXPECT_EQ(succeeded_, 1);
+    EXPECT_EQ(header(gateway_.calls("a.b").back(), "x-sid"), "new");
+    EXPECT_EQ(header(gateway_.calls("a.b").back(), "x-features"), "2059");
 
-    gateway.answerNext("a.b", expired);
+    gateway_.answerNext("a.b", expired);
     send(0); // doesn't want a sign-in
     ASSERT_TRUE(waitForOutcomes(2));
-    EXPECT_EQ(failures.size(), 1);
-    EXPECT_EQ(module->options.size(), 1);
+    EXPECT_EQ(failures_.size(), 1);
+    EXPECT_EQ(module_->options.size(), 1);
 }
 
 TEST_F(LoginTest, ALateRefusalDoesNotEndTheNextSession) {
-    module->session = {{"sid", "old"}};
-    gateway.answerNext("a.b", GatewayAnswer::failure("FAIL_SYS_SESSION_EXPIRED", "old"));
+    module_->session = {{"sid", "old"}};
+    gateway_.answerNext("a.b", GatewayAnswer::failure("FAIL_SYS_SESSION_EXPIRED", "old"));
     send();
-    module->session = {{"sid", "new"}}; // while the call is under way
+    module_->session = {{"sid", "new"}}; // while the call is under way
     ASSERT_TRUE(waitForOutcomes(1));
-    EXPECT_EQ(succeeded, 1);
-    EXPECT_TRUE(module->options.isEmpty());
-    EXPECT_EQ(module->session["sid"], "new");
+    EXPECT_EQ(succeeded_, 1);
+    EXPECT_TRUE(module_->options.isEmpty());
+    EXPECT_EQ(module_->session["sid"], "new");
 }
 
 TEST_F(LoginTest, WithoutAWayToSignInTheCallFails) {
     send(0);
     LoginAdapter::sharedInstantce().setCustomLoginModule(nullptr);
     send();
-    EXPECT_TRUE(failures.isEmpty()) << "a callback ran within the call";
+    EXPECT_TRUE(failures_.isEmpty()) << "a callback ran within the call";
     ASSERT_TRUE(waitForOutcomes(2));
-    EXPECT_EQ(failures.size(), 2);
-    EXPECT_TRUE(gateway.calls("a.b").empty());
+    EXPECT_EQ(failures_.size(), 2);
+    EXPECT_TRUE(gateway_.calls("a.b").empty());
 }
 
 TEST(LoginAdapter, LetsOnlySoManyWait) {

@@ -15,56 +15,56 @@ using service::GatewayCall;
 class WexoServiceTest : public GatewayFixture {
 protected:
     WexoServiceTest() {
-        request->succeeded = [this](const WexoExtResponse&) { ++callbacks; };
-        request->failed = [this](const WexoExtResponse& response) {
-            ++callbacks;
-            code = response.code;
+        request_->succeeded = [this](const WexoExtResponse&) { ++callbacks_; };
+        request_->failed = [this](const WexoExtResponse& response) {
+            ++callbacks_;
+            code_ = response.code;
         };
     }
 
-    std::shared_ptr<WexoExtRequest> request = std::make_shared<WexoExtRequest>("a.b", "1.0");
-    int callbacks = 0;
-    QString code;
+    std::shared_ptr<WexoExtRequest> request_ = std::make_shared<WexoExtRequest>("a.b", "1.0");
+    int callbacks_ = 0;
+    QString code_;
 };
 
 TEST_F(WexoServiceTest, ACancelledCallStaysSilent) {
-    gateway.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
-    WexoService::getInstance().send(request);
-    request->cancel();
+    gateway_.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
+    WexoService::getInstance().send(request_);
+    request_->cancel();
     // The next call's answer comes after the cancelled one's would have.
     EXPECT_TRUE(call("a.b").data);
-    EXPECT_EQ(callbacks, 0);
+    EXPECT_EQ(callbacks_, 0);
 }
 
 TEST_F(WexoServiceTest, ASilentServerIsATimeout) {
-    service.setFault("/gw/", {.delay = std::chrono::milliseconds(400)});
-    request->timeout = std::chrono::milliseconds(50);
-    WexoService::getInstance().send(request);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks > 0; }));
-    EXPECT_EQ(code, "vnsdk request timeout");
+    service_.setFault("/gw/", {.delay = std::chrono::milliseconds(400)});
+    request_->timeout = std::chrono::milliseconds(50);
+    WexoService::getInstance().send(request_);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks_ > 0; }));
+    EXPECT_EQ(code_, "vnsdk request timeout");
 }
 
 TEST_F(WexoServiceTest, PostsArgumentsAndFiles) {
-    gateway.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
+    gateway_.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
     int starts = 0;
     qint64 uploaded = 0;
-    request->parameters = {{"requestStr", R"({"model":{"name":"Ann & Bob"}})"}};
-    request->headers.set("x-exttype", "open_api"); // signed as well
-    request->headers.set("x-extdata", "more");
-    request->started = [&] { ++starts; };
-    request->uploadProgress = [&](qint64 sent, qint64) { uploaded = std::max(uploaded, sent); };
-    request->post = true;
+    request_->parameters = {{"requestStr", R"({"model":{"name":"Ann & Bob"}})"}};
+    request_->headers.set("x-exttype", "open_api"); // signed as well
+    request_->headers.set("x-extdata", "more");
+    request_->started = [&] { ++starts; };
+    request_->uploadProgress = [&](qint64 sent, qint64) { uploaded = std::max(uploaded, sent); };
+    request_->post = true;
     for (const bool withFile : {false, true}) {
         if (withFile)
-            request->uploads.addFile("picture", "a.png", "pixels");
-        callbacks = 0;
-        WexoService::getInstance().send(request);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks > 0; }));
-        EXPECT_EQ(code, "");
-        const GatewayCall sent = gateway.calls("a.b").back();
+            request_->uploads.addFile("picture", "a.png", "pixels");
+        callbacks_ = 0;
+        WexoService::getInstance().send(request_);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks_ > 0; }));
+        EXPECT_EQ(code_, "");
+        const GatewayCall sent = gateway_.calls("a.b").back();
         EXPECT_EQ(sent.model["name"], "Ann & Bob");
         EXPECT_EQ(sent.files.count("picture"), withFile);
-        EXPECT_THAT(service.requests("/gw/").back().target, testing::Not(testing::HasSubstr("data=")));
+        EXPECT_THAT(service_.requests("/gw/").back().target, testing::Not(testing::HasSubstr("data=")));
     }
     EXPECT_EQ(starts, 2);
     EXPECT_GT(uploaded, 0);
@@ -73,7 +73,7 @@ TEST_F(WexoServiceTest, PostsArgumentsAndFiles) {
 TEST_F(WexoServiceTest, FollowsTheUserToHisUnit) {
     VNSDKUnitManager& units = VNSDKUnitManager::shareInstance();
     VNSDKAccountInfo::shareInstance().setValue(VNSDKAccountInfo::UserId, "42");
-    service.server().Get("/units", [](const auto&, auto& response) {
+    service_.server().Get("/units", [](const auto&, auto& response) {
         response.set_content(R"({"version":"5","apilist":[{"api":"A.b","v":"1.0"},{"api":"no version"}]})",
                              "text/plain");
     });
@@ -83,8 +83,8 @@ TEST_F(WexoServiceTest, FollowsTheUserToHisUnit) {
     const auto announceUnit = [&](const char* info) {
         GatewayAnswer answer = GatewayAnswer::success();
         answer.headers = {{"x-m-update-unitinfo", info},
-                          {"x-m-update-unitapi", "v=5, url=" + service.baseUrl() + "/units"}};
-        gateway.answerNext("c.d", answer);
+                          {"x-m-update-unitapi", "v=5, url=" + service_.baseUrl() + "/units"}};
+        gateway_.answerNext("c.d", answer);
         call("c.d");
     };
 
@@ -96,10 +96,10 @@ TEST_F(WexoServiceTest, FollowsTheUserToHisUnit) {
 
     announceUnit("type=unit,prefix=evil/b?");
     EXPECT_EQ(units.prefix("42"), "u1.");
-    EXPECT_EQ(header(gateway.calls("c.d").back(), "x-unitinfo"), "u1.");
+    EXPECT_EQ(header(gateway_.calls("c.d").back(), "x-unitinfo"), "u1.");
     announceUnit("type=center,prefix=u1.");
     EXPECT_FALSE(route("a.b"));
-    EXPECT_EQ(service.requests("/units").size(), 1u) << "a list that is there is not fetched again";
+    EXPECT_EQ(service_.requests("/units").size(), 1u) << "a list that is there is not fetched again";
 
     const VNSDKUnitManager next(platform::UserDefaults::standard());
     EXPECT_EQ(next.prefix("42"), "u1.") << "kept for the next start";
@@ -121,10 +121,10 @@ TEST_F(WexoServiceTest, AsksForTimeAndDeviceIdentifier) {
     EXPECT_EQ(VNSDKConfiguration(defaults, storage).timestampOffset(), configuration().timestampOffset());
 
     configuration().setDeviceID({});
-    gateway.answerNext("wexo.sys.newdeviceid", GatewayAnswer::failure("BUSY", "later"));
+    gateway_.answerNext("wexo.sys.newdeviceid", GatewayAnswer::failure("BUSY", "later"));
     helper.initDeviceInfo();
     ASSERT_TRUE(QTest::qWaitFor([&] { return !configuration().deviceID().isEmpty(); }));
-    EXPECT_EQ(gateway.calls("wexo.sys.newdeviceid").size(), 2u);
+    EXPECT_EQ(gateway_.calls("wexo.sys.newdeviceid").size(), 2u);
     configuration().setDeviceID({});
 }
 

@@ -1,18 +1,12 @@
 #include "Shell/Command/LQCommandManager.h"
 #include "Shell/HostedPages.h"
-#include "Shell/ImageFolder.h"
 #include "Shell/LQCommandURL.h"
 #include "Shell/LQShell.h"
-#include "Shell/Neighbours.h"
 #include "Shell/Provider/ShellCommands.h"
 #include "Shell/Rewrite/LQRewriteChain.h"
 #include "Shell/Valve/LQValves.h"
+#include "SystemOpener.h"
 
-#include <QApplication>
-#include <QDesktopServices>
-#include <QDir>
-#include <QFile>
-#include <QLabel>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -31,21 +25,18 @@ struct NeedsUser : Recorder {
     bool accessNeedAuthority() const override { return true; }
 };
 
-struct Account : AccountNeighbour {
-    bool signedIn = false, cancels = false;
-    int asked = 0;
-
-    bool isLogin() const override { return signedIn; }
-    void checkLogin(std::function<void(bool)> completion) override {
-        ++asked;
-        signedIn = signedIn || !cancels;
-        completion(cancels);
-    }
+// Several commands of one provider.
+struct Routes : LQFunctionRouteCommand {
+    Routes() : LQFunctionRouteCommand("debug", {{"env/show", [](const QVariantMap&) {}}}) {}
 };
 
-struct Player : PlayerNeighbour {
-    QStringList played;
-    void playWithSongIds(const QStringList& ids, const QString&) override { played << ids; }
+struct SignIn : LQMacPipelineConfiguration, LQAuthorityService {
+    static inline bool signedIn = false;
+    QString loginCommand() const override { return "lqcommand://signIn"; }
+    bool isLogin() const override { return signedIn; }
+    std::unique_ptr<LQAuthorityService> authorityService() const override {
+        return std::make_unique<SignIn>();
+    }
 };
 
 class Router : public testing::Test {
@@ -56,23 +47,21 @@ protected:
         manager.registerCommand<Recorder>("lqcommand://tab");
         manager.registerCommand<SongRecorder>("pelora://song");
         manager.registerCommand<NeedsUser>("lqcommand://song/addToCollect");
-        manager.registerCommand<LQAccountCommand>("lqcommand://account/login");
-        manager.registerCommand<LQDebuggingCommand>("debug://env/show");
+        manager.registerCommand<Recorder>("lqcommand://signIn");
         LQRewriteChain::sharedInstance().addRules(
             {{"pelora://song/(\\d+)", "pelora://song?id=$1", "pelora"}});
-        shell.configPipeline(std::make_unique<LQMacPipelineConfiguration>());
+        shell_.configPipeline(std::make_unique<SignIn>());
+        SignIn::signedIn = false;
         runs.clear();
-        Neighbours::all().account = account;
     }
 
-    LQShell& shell = LQShell::sharedInstance();
-    std::shared_ptr<Account> account = std::make_shared<Account>();
+    LQShell& shell_ = LQShell::sharedInstance();
 };
 
 } // namespace
 
 TEST_F(Router, cutsACommandIntoAliasAndParameters) {
-    shell.exec("lqcommand://tab?index=2&logHistory=1#x");
+    shell_.exec("lqcommand://tab?index=2&logHistory=1#x");
     ASSERT_EQ(runs.size(), 1);
     EXPECT_EQ(runs[0], (QVariantMap{{"index", "2"},
                                     {"logHistory", "1"},
@@ -80,14 +69,14 @@ TEST_F(Router, cutsACommandIntoAliasAndParameters) {
                                     {"_originalAlias", "lqcommand://tab?index=2&logHistory=1#x"},
                                     {"_accessPoint", "exec:"}}));
 
-    shell.exec("LQCommand://Tab?index=2", {{"index", 3}, {"extra", 4}, {"_alias", "forged"}});
+    shell_.exec("LQCommand://Tab?index=2", {{"index", 3}, {"extra", 4}, {"_alias", "forged"}});
     EXPECT_EQ(runs[1]["index"], "2"); // the URL wins
     EXPECT_EQ(runs[1]["extra"], 4);
     EXPECT_EQ(runs[1]["_alias"], "LQCommand://Tab");
     EXPECT_EQ(runs[1]["_accessPoint"], "exec:param:");
 
     for (const char* nothing : {"lqcommand://tab/", "", "  ", "file:///lqcommand://tab", "lqcommand://none"})
-        shell.exec(nothing);
+        shell_.exec(nothing);
     EXPECT_EQ(runs.size(), 2);
 }
 
@@ -109,17 +98,17 @@ TEST_F(Router, rewritesLinksOfTheProduct) {
                                                          {"pelora://song/123/extra", "123"}};
     for (const auto& [link, id] : cases) {
         runs.clear();
-        shell.exec(link);
+        shell_.exec(link);
         ASSERT_EQ(runs.size(), 1) << link;
         EXPECT_EQ(runs[0]["_alias"], "pelora://song");
         EXPECT_EQ(runs[0]["id"], id);
     }
-    shell.exec("pelora://song/123?from=push");
+    shell_.exec("pelora://song/123?from=push");
     EXPECT_EQ(runs.last()["from"], "push");
     runs.clear();
-    shell.exec("pelora://song/abc");
+    shell_.exec("pelora://song/abc");
     EXPECT_TRUE(runs.isEmpty());
-    EXPECT_FALSE(shell.canRewrite("https://h5.pelora.example/song/1"));
+    EXPECT_FALSE(shell_.canRewrite("https://h5.pelora.example/song/1"));
 }
 
 TEST(Rewrite, fillsRequiredAndOptionalParameters) {
@@ -132,20 +121,23 @@ TEST(Rewrite, fillsRequiredAndOptionalParameters) {
 }
 
 TEST_F(Router, signsInFirstWhereNeeded) {
-    shell.exec("lqcommand://tab?index=2&_login=1", {{"_webViewId", "7"}});
-    EXPECT_EQ(account->asked, 1);
-    ASSERT_EQ(runs.size(), 1); // once, with its own parameters
-    EXPECT_EQ(runs[0]["index"], "2");
-    EXPECT_EQ(runs[0]["_webViewId"], "7");
-    EXPECT_EQ(runs[0]["_alias"], "lqcommand://tab");
-
-    account->signedIn = false;
-    account->cancels = true;
-    shell.exec("lqcommand://song/addToCollect?songIds=1");
-    EXPECT_EQ(account->asked, 2);
-    EXPECT_EQ(runs.size(), 1);
-    shell.exec("lqcommand://tab?_login=0");
-    EXPECT_EQ(runs.size(), 2);
+    for (const QString command :
+         {"lqcommand://tab?index=2&_login=1", "lqcommand://song/addToCollect?index=2"}) {
+        runs.clear();
+        SignIn::signedIn = false;
+        shell_.exec(command, {{"_webViewId", "7"}});
+        ASSERT_EQ(runs.size(), 1);
+        EXPECT_EQ(runs[0]["_alias"], "lqcommand://signIn");
+        SignIn::signedIn = true; // and the sign-in runs what it was given
+        shell_.exec(runs[0]["_returnAlias"].toString(), runs[0]["_returnParam"].toMap());
+        ASSERT_EQ(runs.size(), 2);
+        EXPECT_EQ(runs[1]["index"], "2");
+        EXPECT_EQ(runs[1]["_webViewId"], "7");
+        EXPECT_TRUE(command.startsWith(runs[1]["_alias"].toString()));
+    }
+    SignIn::signedIn = false;
+    shell_.exec("lqcommand://tab?_login=0");
+    EXPECT_EQ(runs.last()["_alias"], "lqcommand://tab");
 }
 
 TEST_F(Router, findsTheFirstRegistrationInAnyCase) {
@@ -156,76 +148,22 @@ TEST_F(Router, findsTheFirstRegistrationInAnyCase) {
     EXPECT_TRUE(dynamic_cast<Recorder*>(command->provider.get()));
     EXPECT_FALSE(dynamic_cast<SongRecorder*>(command->provider.get()));
     EXPECT_EQ(command->aliases[0], "lqcommand://Foo/Bar");
-    EXPECT_TRUE(shell.canExec("HTTPS://x"));
-    EXPECT_FALSE(shell.canExec("lqcommand://tab?index=1"));
+    EXPECT_TRUE(shell_.canExec("HTTPS://x"));
+    EXPECT_FALSE(shell_.canExec("lqcommand://tab?index=1"));
     // Routes look at the case.
-    EXPECT_TRUE(LQDebuggingCommand().mapAliasToSelector("debug://env/show"));
-    EXPECT_FALSE(LQDebuggingCommand().mapAliasToSelector("debug://ENV/show"));
-}
-
-namespace {
-
-struct Opener : QObject {
-    Q_OBJECT
-public:
-    Opener() {
-        for (const char* scheme : {"http", "https", "file", "ssh"})
-            QDesktopServices::setUrlHandler(scheme, this, "open");
-    }
-    ~Opener() override {
-        for (const char* scheme : {"http", "https", "file", "ssh"})
-            QDesktopServices::unsetUrlHandler(scheme);
-    }
-    Q_INVOKABLE void open(const QUrl& url) { opened << url.toString(); }
-    QStringList opened;
-};
-
-} // namespace
-
-TEST_F(Router, previewsOnlyPictures) {
-    const QString folder = ImageFolder::path();
-    QDir().mkpath(folder);
-    QDir().mkpath(folder + "2");
-    for (const QString& name : {folder + "/a.jpg", folder + "2/b.jpg"}) {
-        QFile file(name);
-        ASSERT_TRUE(file.open(QFile::WriteOnly));
-    }
-    QFile::link("/etc/passwd", folder + "/link.jpg");
-    Opener system;
-    LQImagePreviewCommand command;
-    LQStaticCommand& preview = command;
-    for (const QString& url :
-         {QString("file:///etc/passwd"), QString("ssh://host"), QString("imgfile:///etc/passwd"),
-          "imgfile://" + folder + "2/b.jpg", "imgfile://" + folder + "/..%2Fimg2/b.jpg",
-          "imgfile://" + folder + "/link.jpg", "imgfile://" + folder + "/a.jpg",
-          QString("https://img.pelora.example/1.jpg")})
-        preview.exec({{"url", url}});
-    EXPECT_THAT(system.opened,
-                ElementsAre("file://" + folder + "/a.jpg", "https://img.pelora.example/1.jpg"));
+    EXPECT_TRUE(Routes().mapAliasToSelector("debug://env/show"));
+    EXPECT_FALSE(Routes().mapAliasToSelector("debug://ENV/show"));
 }
 
 TEST_F(Router, opensAPageOutsideOrInTheWindow) {
-    Opener system;
-    LQCommandManager::sharedInstance().registerPluginCommandExecutor(
-        std::make_shared<LQMacHttpURLCommandExecutor>());
+    SystemOpener system;
+    registerShellCommands();
     LQCommandManager::sharedInstance().registerCommand<Recorder>("lqcommand://goto");
-    shell.exec("https://x.example/a?_outside=1&_alert=1&b=2");
+    shell_.exec("https://x.example/a?_outside=1&_alert=1&b=2");
     EXPECT_THAT(system.opened, ElementsAre("https://x.example/a?_alert=1&b=2"));
-    shell.exec("https://x.example/a?b=2");
+    shell_.exec("https://x.example/a?b=2");
     ASSERT_EQ(runs.size(), 1);
     EXPECT_EQ(runs[0]["url"], QUrl("https://x.example/a?b=2"));
-}
-
-TEST_F(Router, tellsWhichModuleIsMissing) {
-    LocalMusicNeighbour().registerLQShell();
-    const QStringList commands = LQCommandManager::sharedInstance().exportRegisteredCommand();
-    EXPECT_EQ(commands.filter("lqhybrid://importaudio/file,").size(), 1);
-    shell.exec("lqhybrid://importAudio/file");
-    const auto labels = QApplication::allWidgets();
-    EXPECT_TRUE(std::ranges::any_of(labels, [](const QWidget* widget) {
-        const auto* const label = qobject_cast<const QLabel*>(widget);
-        return label && label->text().contains("导入歌曲暂不可用");
-    }));
 }
 
 TEST(HostedPages, knowsItsOwnHosts) {
@@ -235,5 +173,3 @@ TEST(HostedPages, knowsItsOwnHosts) {
     EXPECT_EQ(HostedPages::identifierOf(QUrl("https://x/app/PeloraDesktop/H5App/song/index.html")), "song");
     EXPECT_EQ(HostedPages::identifierOf(QUrl("https://x/app/PeloraDesktop/H5App/index.html")), "");
 }
-
-#include "RouterTest.moc"

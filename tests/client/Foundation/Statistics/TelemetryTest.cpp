@@ -39,7 +39,7 @@ TEST(TelemetryPackage, RefusesWhatDoesNotFit) {
 
 struct Reports : GatewayFixture {
     Reports() {
-        qputenv("PELORA_SERVICE", QByteArray::fromStdString(service.baseUrl()));
+        qputenv("PELORA_SERVICE", QByteArray::fromStdString(service_.baseUrl()));
         telemetry.reset();
         QDir(LQCrashReport::folder()).removeRecursively();
         QDir().mkpath(LQCrashReport::folder());
@@ -64,7 +64,7 @@ struct Reports : GatewayFixture {
         ASSERT_TRUE(QTest::qWaitFor(done, 10'000));
     }
 
-    service::Telemetry& telemetry = service.telemetry();
+    service::Telemetry& telemetry = service_.telemetry();
 };
 
 TEST_F(Reports, AreSentOnceTheServiceTakesThem) {
@@ -88,7 +88,7 @@ TEST_F(Reports, AreSentOnceTheServiceTakesThem) {
     const service::TelemetryEvent event = telemetry.events()[0];
     EXPECT_EQ(event.session.size(), 30) << "29 separators";
     EXPECT_EQ(event.trace.mid(2, 2), QStringList({"PeloraMac", "61006"}));
-    EXPECT_THAT(service.requests("/rest/ur").at(0).target,
+    EXPECT_THAT(service_.requests("/rest/ur").at(0).target,
                 testing::StartsWith("/rest/ur?ak=73960814&av=1.0&c=Statistic%40"));
 }
 
@@ -109,7 +109,7 @@ TEST_F(Reports, TooLongForAPackageStayWithoutARequest) {
     write("Pelora音乐_b.crash", "short");
     reportUntil([&] { return !isThere("Pelora音乐_b.crash"); });
     EXPECT_TRUE(isThere("Pelora音乐_a.crash"));
-    EXPECT_EQ(service.requests("/rest/ur").size(), 1u);
+    EXPECT_EQ(service_.requests("/rest/ur").size(), 1u);
 }
 
 TEST_F(Reports, UnreadableOnesStayUnsent) {

@@ -99,8 +99,10 @@ TEST_F(MappingTest, CommitsTogetherAndTellsOfFailures) {
         query.orderOn(u"plays"_s, UVFSQuery::Descending).offset(1).limit(1).fetch().at(0)->value(u"plays"_s),
         2);
 
-    song.database().execUpdate(u"CREATE TRIGGER refuse BEFORE INSERT ON Song WHEN NEW.title = 'bad' "
-                               "BEGIN SELECT RAISE(ABORT, 'bad'); END"_s);
+    const auto refusal =
+        song.database().execUpdate(u"CREATE TRIGGER refuse BEFORE INSERT ON Song WHEN NEW.title = 'bad' "
+                                   "BEGIN SELECT RAISE(ABORT, 'bad'); END"_s);
+    EXPECT_FALSE(refusal.error);
     context.insertObject(make(song, u"bad"_s));
     context.insertObject(make(song, u"good"_s));
     EXPECT_FALSE(context.commit());
@@ -150,14 +152,16 @@ TEST_F(MappingTest, GroupsAndFetchesInTheBackground) {
         found.set_value(objects.size());
     });
     EXPECT_EQ(found.get_future().get(), 2u);
-    song.clearRecords();
+    EXPECT_TRUE(song.clearRecords());
     EXPECT_EQ(UVFSQuery(song).count(), 0);
 }
 
 TEST_F(MappingTest, WidensTables) {
     auto db = UVFSDatabaseManager::sharedManager().databaseForModule(u"mapping"_s);
-    db.execBatchUpdate(u"CREATE TABLE Wide (Id INTEGER PRIMARY KEY AUTOINCREMENT, old TEXT);"
-                       "INSERT INTO Wide VALUES(1, 'kept')"_s);
+    const auto earlier =
+        db.execBatchUpdate(u"CREATE TABLE Wide (Id INTEGER PRIMARY KEY AUTOINCREMENT, old TEXT);"
+                           "INSERT INTO Wide VALUES(1, 'kept')"_s);
+    EXPECT_FALSE(earlier.error);
     const UVFSEntity wide(u"Wide"_s, {{u"fresh"_s, UVFSProperty::Number, 7}}, {.module = u"mapping"_s});
     const auto object = UVFSObject::withId(wide, 1);
     ASSERT_TRUE(object);
@@ -172,12 +176,13 @@ TEST_F(MappingTest, WidensTables) {
 TEST_F(MappingTest, TableOfARolledBackTransactionIsMadeAgain) {
     const UVFSEntity late(u"Late"_s, {{u"title"_s}}, {.module = u"mapping"_s});
     std::future<void> other;
-    song.database().inTransaction([&](UlvoDB&, bool& rollback) {
+    const auto result = song.database().inTransaction([&](UlvoDB&, bool& rollback) {
         other = std::async(std::launch::async, [&] { late.database(); }); // waits for the end of this one
         EXPECT_EQ(other.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
         EXPECT_TRUE(make(late, u"lost"_s)->save());
         rollback = true;
     });
+    EXPECT_FALSE(result.error);
     other.wait();
     EXPECT_TRUE(make(late, u"kept"_s)->save());
     EXPECT_EQ(UVFSQuery(late).count(), 1);
@@ -185,10 +190,11 @@ TEST_F(MappingTest, TableOfARolledBackTransactionIsMadeAgain) {
 
 TEST_F(MappingTest, CopiesTablesOfAnotherFile) {
     const QString path = TestHome::path() + "/earlier.sqlite";
-    UlvoDB(path, 1).execBatchUpdate(
+    const auto earlier = UlvoDB(path, 1).execBatchUpdate(
         u"CREATE TABLE Song (Id INTEGER, title TEXT, gone TEXT);"
         "INSERT INTO Song VALUES(9, 'old one', 'x');"
         "CREATE TABLE Album (title TEXT); INSERT INTO Album VALUES('old album')"_s);
+    EXPECT_FALSE(earlier.error);
     std::vector<std::pair<bool, double>> calls;
     const auto progress = [&](bool finished, double done) { calls.emplace_back(finished, done); };
     EXPECT_TRUE(UVFSMigrator::migrateFromDatabaseFile(path + "x", {&song}, progress));

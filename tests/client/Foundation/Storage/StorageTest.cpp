@@ -6,6 +6,7 @@
 #include "Storage/Module/UVFSDatabaseManager.h"
 #include "Storage/Performance/UVFSAdapterManager.h"
 
+#include "FaultyDisk.h"
 #include "TestHome.h"
 #include "platform/NotificationCenter.h"
 
@@ -99,6 +100,21 @@ TEST(LQStorageTest, BadNamesReachNothing) {
     }
 }
 
+TEST(LQStorageTest, TellsWhetherAnObjectIsStored) {
+    for (auto storage :
+         {LQStorage::storageForName(u"told"_s), LQStorage::securityStorageForName(u"told"_s)}) {
+        EXPECT_TRUE(storage.setObject({}, u"key"_s)); // never there
+        EXPECT_TRUE(storage.setObject(1, u"key"_s));
+        FaultyDisk::fillUpAfter(0);
+        EXPECT_FALSE(storage.setObject(2, u"key"_s));
+        EXPECT_FALSE(storage.setObject({}, u"key"_s)); // a token would outlive the sign-out
+        FaultyDisk::empty();
+        EXPECT_TRUE(storage.setObject({}, u"key"_s));
+        EXPECT_FALSE(storage.objectForKey(u"key"_s).isValid());
+    }
+    EXPECT_TRUE(LQStorage::removeStorageForName(u"told"_s));
+}
+
 TEST(LQStorageTest, StoreUnderALostKeyGivesWayToANewOne) {
     auto account = LQStorage::securityStorageForName(u"moved"_s);
     account.setObject(1, u"key"_s);
@@ -169,8 +185,10 @@ TEST(UVFSCacheTest, ReadingMakesAnEntryYounger) {
         UVFSCache cache(u"read"_s);
         for (const char* key : {"a", "b", "c"})
             cache.sqliteCache().setObject(1, QString(key), 0);
-        UVFSDatabaseManager::sharedManager().databaseForModule(u"read"_s).execUpdate(
-            u"update UVFS_KV_TABLE set time = 1000 + unicode(key)"_s);
+        EXPECT_FALSE(UVFSDatabaseManager::sharedManager()
+                         .databaseForModule(u"read"_s)
+                         .execUpdate(u"update UVFS_KV_TABLE set time = 1000 + unicode(key)"_s)
+                         .error);
         cache.forgetMemory();
         cache.sqliteCache().objectForKey(u"a"_s);
     }
@@ -183,9 +201,10 @@ TEST(UVFSCacheTest, TrimsTheOldestButWhatIsNeverCleaned) {
     const QString big(1000, u'x');
     for (int i = 0; i < 6; ++i)
         values.setObject(big, QString::number(i), i == 1 ? quint64(UVFSNeverCleaned) : 0);
-    UVFSDatabaseManager::sharedManager()
-        .databaseForModule(u"trims"_s)
-        .execUpdate(u"update UVFS_KV_TABLE set time = 1000 + key"_s);
+    EXPECT_FALSE(UVFSDatabaseManager::sharedManager()
+                     .databaseForModule(u"trims"_s)
+                     .execUpdate(u"update UVFS_KV_TABLE set time = 1000 + key"_s)
+                     .error);
     EXPECT_GT(values.totalByte(), 6000u);
     values.trimToBytes(4500);
     EXPECT_THAT(values.allKeys(), testing::ElementsAre(u"1", u"3", u"4", u"5"));

@@ -119,7 +119,9 @@ TEST_F(UlvoDBTest, KeepsAsManyConnectionsAsAsked) {
     EXPECT_EQ(db.setConnectionCount(6), 6u);
     EXPECT_EQ(db.setConnectionCount(0), 1u);
     EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x)")), 0);
-    db.inTransaction([](UlvoDB& open, bool&) { EXPECT_EQ(open.setConnectionCount(3), 0u); });
+    const auto result =
+        db.inTransaction([](UlvoDB& open, bool&) { EXPECT_EQ(open.setConnectionCount(3), 0u); });
+    EXPECT_EQ(codeOf(result), 0);
     EXPECT_EQ(UlvoDB(":memory:", 1).setConnectionCount(6), 1u);
 }
 
@@ -146,10 +148,11 @@ TEST_F(UlvoDBTest, SpeaksOtherLanguages) {
     db.execQueryExt("count", "t",
                     [&](const std::any& answer) { later.set_value(std::any_cast<QString>(answer)); });
     EXPECT_EQ(later.get_future().get(), "t0");
-    db.inTransaction([](UlvoDB& open, bool&) {
+    const auto result = db.inTransaction([](UlvoDB& open, bool&) {
         const auto refused = std::any_cast<UlvoDBExecResult>(open.execQueryExt("count", "t"));
         EXPECT_EQ(refused.error->message, "The operation is not supported");
     });
+    EXPECT_EQ(codeOf(result), 0);
 }
 
 TEST_F(UlvoDBTest, TellsItsLogger) {
@@ -168,7 +171,7 @@ TEST_F(UlvoDBTest, TellsItsLogger) {
     const auto logger = std::make_shared<Logger>();
     UlvoDB db(path, 1);
     db.setDBLogger(logger);
-    db.execUpdate("INSERT INTO missing VALUES(1)");
+    EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO missing VALUES(1)")), SQLITE_ERROR);
     for (int i = 0; i < 100; ++i)
         number(db, "SELECT 1");
     EXPECT_THAT(logger->lines, ElementsAre("UlvoVfsDBSQLUpdate1SQL error or missing database",
@@ -210,7 +213,7 @@ TEST_F(UlvoDBTest, KeepsEveryKindOfValue) {
 
 TEST_F(UlvoDBTest, ReportsWhatFails) {
     UlvoDB db(path, 1);
-    db.execUpdate("CREATE TABLE t(x UNIQUE)");
+    EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x UNIQUE)")), 0);
     struct Case {
         const char* sql;
         QVariantList arguments;
@@ -236,7 +239,7 @@ TEST_F(UlvoDBTest, ReportsWhatFails) {
 
 TEST_F(UlvoDBTest, WaitingUpdatesShareATransaction) {
     UlvoDB db(path, 1);
-    db.execUpdate("CREATE TABLE t(x UNIQUE)");
+    EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x UNIQUE)")), 0);
     auto rows = db.execQuery("SELECT 1").resultSet;
     ASSERT_TRUE(rows.next());
 
@@ -269,11 +272,11 @@ TEST_F(UlvoDBTest, WaitingUpdatesShareATransaction) {
 
 TEST_F(UlvoDBTest, TransactionBelongsToItsThread) {
     UlvoDB db(path, 1);
-    db.execUpdate("CREATE TABLE t(x)");
+    EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x)")), 0);
     std::future<UlvoDBExecResult> stranger;
     UlvoDBResultSet escaped;
     const auto result = db.inTransaction([&](UlvoDB& inner, bool& rollback) {
-        inner.execUpdate("INSERT INTO t VALUES('mine')");
+        EXPECT_EQ(codeOf(inner.execUpdate("INSERT INTO t VALUES('mine')")), 0);
         stranger =
             std::async(std::launch::async, [&] { return db.execUpdate("INSERT INTO t VALUES('other')"); });
         EXPECT_EQ(stranger.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
@@ -311,12 +314,12 @@ TEST_F(UlvoDBTest, FullDiskIsNoSuccess) {
     for (const QString& key : {u""_s, u"a key of some length"_s}) {
         QFile::remove(path);
         UlvoDB db(path, 1, key);
-        db.execUpdate("CREATE TABLE t(x)");
+        EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x)")), 0);
         const auto insert = [](UlvoDB& database) {
             return database.execUpdate("INSERT INTO t VALUES(randomblob(9000))");
         };
         const auto transaction = [&] {
-            return db.inTransaction([&](UlvoDB& inner, bool&) { insert(inner); });
+            return db.inTransaction([&](UlvoDB& inner, bool&) { std::ignore = insert(inner); });
         };
 
         FaultyDisk::fillUpAfter(1);
@@ -371,7 +374,7 @@ TEST_F(UlvoDBTest, ProcessesOpenANewFileAtOnce) {
 
 TEST_F(UlvoDBTest, NewFileIsNotTakenForADeletedOne) {
     UlvoDB old(path, 1);
-    old.execUpdate("CREATE TABLE t(x)");
+    EXPECT_EQ(codeOf(old.execUpdate("CREATE TABLE t(x)")), 0);
     for (const char* end : {"", "-wal", "-shm"})
         QFile::remove(path + end);
     {
@@ -385,13 +388,13 @@ TEST_F(UlvoDBTest, NewFileIsNotTakenForADeletedOne) {
 
 TEST_F(UlvoDBTest, WorkersThatWaitLeaveRoomForOthers) {
     UlvoDB db(path, 1);
-    db.execUpdate("CREATE TABLE t(x)");
+    EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x)")), 0);
     constexpr int tasks = 200; // more than there are workers
     std::counting_semaphore<tasks> done(0);
     for (int i = 0; i < tasks; ++i)
         platform::runInBackground([&] {
             db.execUpdate("INSERT INTO t VALUES(1)", {}, {});
-            db.execUpdate("INSERT INTO t VALUES(2)");
+            EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO t VALUES(2)")), 0);
             done.release();
         });
     for (int i = 0; i < tasks; ++i)
@@ -402,7 +405,7 @@ TEST_F(UlvoDBTest, WorkersThatWaitLeaveRoomForOthers) {
 #ifdef NDEBUG
 TEST_F(UlvoDBTest, CallbackMustNotWait) {
     UlvoDB db(path, 1);
-    db.execUpdate("CREATE TABLE t(x)");
+    EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x)")), 0);
     std::promise<qint64> waiting;
     std::promise<qint64> queued;
     db.execQuery("SELECT 1", {}, [&](const UlvoDBExecResult&) {
@@ -417,16 +420,18 @@ TEST_F(UlvoDBTest, CallbackMustNotWait) {
 
 TEST_F(UlvoDBTest, ManyThreadsLoseNothing) {
     UlvoDB db(path, 1, u"a key of some length"_s);
-    db.execUpdate("CREATE TABLE t(thread, x)");
+    EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(thread, x)")), 0);
     std::vector<std::thread> threads;
     for (int thread = 0; thread < 8; ++thread)
         threads.emplace_back([&db, thread] {
             for (int i = 0; i < 100; ++i) {
-                if (i % 10 == 0)
-                    db.inTransaction([&](UlvoDB& inner, bool& rollback) {
-                        inner.execUpdate("INSERT INTO t VALUES(?, -1)", {thread});
+                if (i % 10 == 0) {
+                    const auto result = db.inTransaction([&](UlvoDB& inner, bool& rollback) {
+                        EXPECT_EQ(codeOf(inner.execUpdate("INSERT INTO t VALUES(?, -1)", {thread})), 0);
                         rollback = true;
                     });
+                    EXPECT_EQ(codeOf(result), 0);
+                }
                 ASSERT_EQ(codeOf(db.execUpdate("INSERT INTO t VALUES(?, ?)", {thread, i})), 0);
                 ASSERT_EQ(number(db, u"SELECT count(*) FROM t WHERE thread = %1"_s.arg(thread)), i + 1);
             }

@@ -13,53 +13,53 @@ namespace {
 class ImageViewTest : public testing::Test {
 protected:
     void SetUp() override {
-        view.setImageDidLoadBlock([this](const QImage& image) { loaded << image.size(); });
-        view.resize(40, 40);
-        view.show();
+        view_.setImageDidLoadBlock([this](const QImage& image) { loaded_ << image.size(); });
+        view_.resize(40, 40);
+        view_.show();
     }
     QString picture(const char* name) const {
-        return QString::fromStdString(service.baseUrl() + "/img/" + name + "@");
+        return QString::fromStdString(service_.baseUrl() + "/img/" + name + "@");
     }
 
-    service::DevelopmentService service;
-    LQImageView view;
-    QList<QSize> loaded;
+    service::DevelopmentService service_;
+    LQImageView view_;
+    QList<QSize> loaded_;
 };
 
 TEST_F(ImageViewTest, AsksForItsSizeInPixels) {
-    view.setImageUrl(picture("a"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !loaded.isEmpty(); }));
+    view_.setImageUrl(picture("a"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !loaded_.isEmpty(); }));
     const int pixels = int(40 * LQImageUtils::screenScale());
-    EXPECT_EQ(loaded, QList<QSize>({QSize(pixels, pixels)}));
-    EXPECT_EQ(service.requests("/img/a").at(0).target,
+    EXPECT_EQ(loaded_, QList<QSize>({QSize(pixels, pixels)}));
+    EXPECT_EQ(service_.requests("/img/a").at(0).target,
               QString("/img/a@%1w_%1h_90q_1c_1e.jpg").arg(pixels).toStdString());
 }
 
 TEST_F(ImageViewTest, OnlyTheLatestPictureArrives) {
-    service.setFault("/img/slow", {.delay = std::chrono::milliseconds(200)});
-    view.setImageSize({30, 30});
-    view.setImageUrl(picture("slow"));
-    view.setImageSize({20, 20});
-    view.setImageUrl(picture("fast"));
+    service_.setFault("/img/slow", {.delay = std::chrono::milliseconds(200)});
+    view_.setImageSize({30, 30});
+    view_.setImageUrl(picture("slow"));
+    view_.setImageSize({20, 20});
+    view_.setImageUrl(picture("fast"));
     LQImageView other;
     int others = 0;
     other.setImageSize({30, 30});
     other.setImageDidLoadBlock([&](const QImage&) { ++others; });
     other.setImageUrl(picture("slow"));
     // The slow picture has come for the other view: it would have for the first one too.
-    ASSERT_TRUE(QTest::qWaitFor([&] { return others > 0 && !loaded.isEmpty(); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return others > 0 && !loaded_.isEmpty(); }));
     const int pixels = int(20 * LQImageUtils::screenScale());
-    EXPECT_EQ(loaded, QList<QSize>({QSize(pixels, pixels)}));
+    EXPECT_EQ(loaded_, QList<QSize>({QSize(pixels, pixels)}));
 }
 
 TEST_F(ImageViewTest, AFailureEmptiesTheViewAndSaysSo) {
-    service.setFault("/img/missing", {.status = 404});
-    view.setImage(LQImageUtils::imageWithColor(Qt::red, {40, 40}, 0));
-    view.setImageUrl(picture("missing"));
-    EXPECT_FALSE(view.image().isNull()) << "the old picture stays while loading";
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !loaded.isEmpty(); }));
-    EXPECT_EQ(loaded, QList<QSize>({QSize(0, 0)}));
-    EXPECT_TRUE(view.image().isNull());
+    service_.setFault("/img/missing", {.status = 404});
+    view_.setImage(LQImageUtils::imageWithColor(Qt::red, {40, 40}, 0));
+    view_.setImageUrl(picture("missing"));
+    EXPECT_FALSE(view_.image().isNull()) << "the old picture stays while loading";
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !loaded_.isEmpty(); }));
+    EXPECT_EQ(loaded_, QList<QSize>({QSize(0, 0)}));
+    EXPECT_TRUE(view_.image().isNull());
 }
 
 TEST_F(ImageViewTest, OnePictureForManyViewsIsFetchedOnceAndThenKnown) {
@@ -68,15 +68,15 @@ TEST_F(ImageViewTest, OnePictureForManyViewsIsFetchedOnceAndThenKnown) {
     second.show();
     int seconds = 0;
     second.setImageDidLoadBlock([&](const QImage&) { ++seconds; });
-    view.setImageUrl(picture("shared"));
+    view_.setImageUrl(picture("shared"));
     second.setImageUrl(picture("shared"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !loaded.isEmpty() && seconds == 1; }));
-    EXPECT_EQ(service.requests("/img/shared").size(), 1u);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !loaded_.isEmpty() && seconds == 1; }));
+    EXPECT_EQ(service_.requests("/img/shared").size(), 1u);
 
-    view.setImageUrl({});
-    EXPECT_TRUE(view.image().isNull());
-    view.setImageUrl(picture("shared"));
-    EXPECT_FALSE(view.image().isNull()) << "shown at once";
+    view_.setImageUrl({});
+    EXPECT_TRUE(view_.image().isNull());
+    view_.setImageUrl(picture("shared"));
+    EXPECT_FALSE(view_.image().isNull()) << "shown at once";
 }
 
 } // namespace

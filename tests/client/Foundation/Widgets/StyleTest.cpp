@@ -8,6 +8,8 @@
 
 #include <gmock/gmock.h>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 void switchToDark(bool dark) {
@@ -25,7 +27,7 @@ protected:
 TEST_F(StyleTest, PagesGetTheStyleOfTheMoment) {
     const auto value = [](const LQStyle& style, const char* name) {
         for (const auto& [key, value] : style.webStyle())
-            if (key == QStringLiteral("--lq-") + name)
+            if (key == u"--lq-"_s + name)
                 return value;
         return QString();
     };

@@ -52,12 +52,12 @@ QWidget* sizedView() {
 class WindowTest : public testing::Test {
 protected:
     void SetUp() override {
-        main.setGeometry(200, 100, 900, 700);
-        main.show();
-        main.activateWindow();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(&main));
+        main_.setGeometry(200, 100, 900, 700);
+        main_.show();
+        main_.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&main_));
     }
-    QWidget main;
+    QWidget main_;
 };
 
 TEST_F(WindowTest, TipsWithAnActionHaveTwoButtonsAndRunItBeforeReturning) {
@@ -146,17 +146,17 @@ TEST_F(WindowTest, APanelFollowsItsParentAndHearsOfIt) {
     QStringList heard;
     LQWindow panel;
     panel.setContentView(sizedView());
-    panel.setParentWindow(&main);
+    panel.setParentWindow(&main_);
     panel.setParentWindowDidResize([&] { heard << "resized"; });
     panel.setParentWindowDidBecomeKeyWindow([&] { heard << "key"; });
     panel.move(400, 300);
     panel.show();
     // A window also counts as active with its parent.
     ASSERT_TRUE(QTest::qWaitFor([&] { return QGuiApplication::focusWindow() == panel.windowHandle(); }));
-    main.resize(800, 600);
-    main.move(main.pos() + QPoint(30, 20));
+    main_.resize(800, 600);
+    main_.move(main_.pos() + QPoint(30, 20));
     EXPECT_EQ(panel.pos(), QPoint(430, 320));
-    main.activateWindow();
+    main_.activateWindow();
     ASSERT_TRUE(QTest::qWaitFor([&] { return heard.size() > 1; }));
     EXPECT_THAT(heard, ElementsAre("resized", "key"));
 }
@@ -165,7 +165,7 @@ TEST_F(WindowTest, AnAnimatedWindowClosesAfterItsDismissal) {
     QStringList order;
     LQWindow panel;
     panel.setContentView(sizedView());
-    panel.setParentWindow(&main);
+    panel.setParentWindow(&main_);
     panel.setControllerAnimator(
         {[&](QWidget*) { order << "present"; }, [&](QWidget*) { order << "dismiss"; }});
     panel.show();
@@ -205,9 +205,9 @@ TEST_F(WindowTest, AMessageOutlivesTheDialogThatItComesFrom) {
             dialog.close();
         });
         dialog.show();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(&main));
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&main_));
         ASSERT_TRUE(toast()) << afterClosing;
-        EXPECT_EQ(static_cast<LQWindow*>(toast())->parentWindow(), &main) << afterClosing;
+        EXPECT_EQ(static_cast<LQWindow*>(toast())->parentWindow(), &main_) << afterClosing;
         ASSERT_TRUE(QTest::qWaitFor([] { return !toast(); }));
     }
 }
@@ -217,11 +217,11 @@ TEST_F(WindowTest, ANewToastReplacesTheOldOneAndItsTime) {
     time.start();
     LQToast::show("已添加到我喜欢", 0.5);
     ASSERT_TRUE(toast());
-    EXPECT_LE((toast()->geometry().center() - main.geometry().center()).manhattanLength(), 2);
+    EXPECT_LE((toast()->geometry().center() - main_.geometry().center()).manhattanLength(), 2);
     QTimer::singleShot(300, [] { LQToast::show("已取消", 0.5); });
     ASSERT_TRUE(QTest::qWaitFor([&] { return !toast(); }));
     EXPECT_GE(time.elapsed(), 800);
-    EXPECT_EQ(QApplication::activeWindow(), &main) << "a message never takes the keyboard";
+    EXPECT_EQ(QApplication::activeWindow(), &main_) << "a message never takes the keyboard";
 }
 
 TEST_F(WindowTest, TheProgressPanelWaitsForItsWorkWithoutBusyness) {
@@ -290,7 +290,7 @@ TEST_F(WindowTest, ControlsFollowTheirHref) {
 }
 
 TEST_F(WindowTest, ADraggedViewStaysInsideItsParent) {
-    QWidget view(&main);
+    QWidget view(&main_);
     view.setGeometry(100, 100, 100, 50);
     view.show();
     LQPanGesture::addInsideOfSuperBounds(&view);
@@ -306,7 +306,7 @@ TEST_F(WindowTest, ADraggedViewStaysInsideItsParent) {
     dragBy({-5000, -5000});
     EXPECT_EQ(view.pos(), QPoint(0, 0));
     dragBy({5000, 5000});
-    EXPECT_EQ(view.pos(), QPoint(main.width() - 100, main.height() - 50));
+    EXPECT_EQ(view.pos(), QPoint(main_.width() - 100, main_.height() - 50));
 }
 
 // Nothing here can fail; the program crashed at its end when one of them didn't go in time.

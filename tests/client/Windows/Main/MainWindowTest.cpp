@@ -4,8 +4,8 @@
 #include "Main/Sidebar/LQMenuViewModel.h"
 #include "Main/Window/LQMainContainerVC.h"
 #include "Main/Window/LQMainWindow.h"
+#include "Neighbours/Neighbours.h"
 #include "PlayerViews/PlayBar.h"
-#include "Shell/Neighbours.h"
 #include "Widgets/Button/LQButton.h"
 #include "Widgets/Window/LQWindow.h"
 
@@ -16,6 +16,8 @@
 #include <QTest>
 #include <QTimer>
 #include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
 
 using namespace std::chrono_literals;
 
@@ -131,16 +133,16 @@ TEST_F(MainWindowTest, TheKeyboardFollowsTheNavigationBar) {
 TEST_F(MainWindowTest, ARowAsksForItsPage) {
     QSignalSpy tabs(menu, &LQMenuVC::tabRequested);
     for (auto* const row : menu->findChildren<LQMenuItemCell*>())
-        if (row->text() == QStringLiteral("最近播放") || row->text() == QStringLiteral("歌单"))
+        if (row->text() == u"最近播放"_s || row->text() == u"歌单"_s)
             row->click();
     EXPECT_EQ(QList<QVariantList>(tabs), QList<QVariantList>({{2, false}, {6, true}}));
 }
 
 TEST_F(MainWindowTest, HistoryButtonsFollowTheHistory) {
     QSignalSpy back(navigation, &LQNavigationVC::goBack);
-    click(navigation, QStringLiteral("后退"));
+    click(navigation, u"后退"_s);
     EXPECT_EQ(back.size(), 0);
     navigation->updateNavigationStatus(true, false);
-    click(navigation, QStringLiteral("后退"));
+    click(navigation, u"后退"_s);
     EXPECT_EQ(back.size(), 1);
 }

@@ -1,7 +1,7 @@
 #include "Base/Environment/LQEnvironment.h"
 #include "Main/Sidebar/LQMenuViewModel.h"
+#include "Neighbours/Neighbours.h"
 #include "Shell/LQShell.h"
-#include "Shell/Neighbours.h"
 #include "platform/NotificationCenter.h"
 
 #include <gmock/gmock.h>

@@ -32,14 +32,15 @@ QVariantMap lastRun;
 
 struct LocalMusic : LQFunctionRouteCommand {
     LocalMusic()
-        : LQFunctionRouteCommand({{"localMusic/reveal", [](const QVariantMap& p) { lastRun = p; }}}) {}
+        : LQFunctionRouteCommand("lqhybrid",
+                                 {{"localMusic/reveal", [](const QVariantMap& p) { lastRun = p; }}}) {}
 };
 
 class Bridge : public PagesFixture {
 protected:
     Bridge() {
         Neighbours::all().songCollect = std::make_shared<Favorites>();
-        LQCommandManager::sharedInstance().registerCommand<LocalMusic>("lqhybrid://localMusic/reveal");
+        LQCommandManager::sharedInstance().registerCommands<LocalMusic>();
         lastRun.clear();
     }
 

@@ -1,6 +1,6 @@
 #include "PagesFixture.h"
 
-#include "Shell/ImageFolder.h"
+#include "Neighbours/ImageFolder.h"
 #include "Widgets/Style/LQStyle.h"
 #include "platform/SystemAppearance.h"
 

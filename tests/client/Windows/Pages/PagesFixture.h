@@ -1,15 +1,14 @@
 #pragma once
 
-#include "App/LQPontelAdapter.h"
 #include "App/LQShellAdapter.h"
 #include "Base/Environment/LQEnvironment.h"
 #include "DevelopmentService.h"
 #include "Gateway.h"
 #include "Gateway/Configuration/VNSDKConfiguration.h"
+#include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Shell/LQShell.h"
-#include "Shell/Neighbours.h"
 
 #include <QDeadlineTimer>
 #include <QTimer>
@@ -22,7 +21,6 @@ protected:
         service().clearRequests();
         static const bool ready = [] {
             LQShellAdapter::setUp();
-            LQPontelAdapter::setUp();
             return true;
         }();
         EXPECT_TRUE(ready);

@@ -65,7 +65,7 @@ TEST_F(Site, playsWithOneClick) {
     open("playlist-detail", {{"id", 601}});
     run("document.querySelectorAll('.song button')[2].click()"); // the second song
     ASSERT_TRUE(wait([&] { return player->playState() == PlayerNeighbour::Playing; }));
-    EXPECT_EQ(player->currentSong()["songId"], 1003);
+    EXPECT_EQ(player->currentSong()->songId, 1003);
     EXPECT_FALSE(service().requests("/audio/1003.mp3").empty());
     EXPECT_TRUE(waitFor("document.querySelector('[data-playing]')?.dataset.song == '1003'"));
     LQShell::sharedInstance().exec("lqcommand://player/next");
@@ -93,7 +93,7 @@ TEST_F(Site, playsWithOneClick) {
                       {60, 10}); // the first song
     EXPECT_EQ(player->queue().index(), 0);
     player->clear(); // stays: its commands do
-    EXPECT_TRUE(player->currentSong().isEmpty());
+    EXPECT_FALSE(player->currentSong());
 }
 
 TEST_F(Site, uploadsAPictureForAPage) {

@@ -100,7 +100,7 @@ private:
 
 } // namespace
 
-void PsDecoderState::HybridAnalysis(const QmfMatrix& mono) {
+void PsDecoder::splitLowBands(const QmfMatrix& mono) {
     static const HybridTables tables;
     constexpr float p2_13_20[] = {0.01899487526049f, -0.07293139167538f, 0.30596630545168f}; // odd taps
     constexpr int length = hybridLead + matrixSlots;
@@ -151,10 +151,10 @@ void PsDecoderState::HybridAnalysis(const QmfMatrix& mono) {
 }
 
 // The image glides from envelope to envelope.
-void PsDecoderState::prepareMixing() {
+void PsDecoder::prepareMixing() {
     static const MixingTables tables;
     int begin = 0;
-    for (const PsParameters::Envelope& envelope : parameters.psDataInit()) {
+    for (const PsParameters::Envelope& envelope : parameters.takeEnvelopes()) {
         const float share = 1.0f / static_cast<float>(envelope.end - begin);
         for (int band = 0; band < psBands; ++band) {
             const PsMixing& target = tables.find(parameters.mixingB(), parameters.fineIid(),
@@ -171,7 +171,7 @@ void PsDecoderState::prepareMixing() {
     }
 }
 
-void PsDecoderState::applyRotation() {
+void PsDecoder::applyRotation() {
     std::fill_n(left.re[0], splitBands * slotsPerFrame, 0.0f);
     std::fill_n(left.im[0], splitBands * slotsPerFrame, 0.0f);
     std::fill_n(right.re[0], splitBands * slotsPerFrame, 0.0f);
@@ -201,9 +201,9 @@ void PsDecoderState::applyRotation() {
     }
 }
 
-void PsDecoderState::RMAACDecodePS(const QmfMatrix& mono) {
-    HybridAnalysis(mono);
-    decorrelator_.deCorrelate(subbands_, diffuse_);
+void PsDecoder::decode(const QmfMatrix& mono) {
+    splitLowBands(mono);
+    decorrelator_.decorrelate(subbands_, diffuse_);
     prepareMixing();
     applyRotation();
 }

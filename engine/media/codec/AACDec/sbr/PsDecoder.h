@@ -19,11 +19,11 @@ enum PsWeight { LeftMono, RightMono, LeftDiffuse, RightDiffuse };
 using PsMixing = std::array<float, 4>;
 
 // Makes two channels out of one: the 20-band configuration, without phase differences.
-class PsDecoderState {
+class PsDecoder {
 public:
     PsParameters parameters;
 
-    void RMAACDecodePS(const QmfMatrix& mono);
+    void decode(const QmfMatrix& mono);
 
     PsChannel left, right;
 
@@ -31,7 +31,7 @@ private:
     static constexpr int splitBands = 3; // QMF bands that the hybrid filters divide further
     static constexpr int hybridLead = 4; // slots that they need from before the matrix
 
-    void HybridAnalysis(const QmfMatrix& mono);
+    void splitLowBands(const QmfMatrix& mono);
     void prepareMixing();
     void applyRotation();
 

@@ -57,7 +57,7 @@ struct PsDecorrelator::Tables {
     }
 };
 
-void PsDecorrelator::deCorrelate(const std::array<PsSubband, psSubbands>& mono,
+void PsDecorrelator::decorrelate(const std::array<PsSubband, psSubbands>& mono,
                                  std::array<PsSubband, psSubbands>& diffuse) {
     findAttacks(mono);
     allPass(mono, diffuse);

@@ -21,7 +21,7 @@ int psBandOf(int subband);
 class PsDecorrelator {
 public:
     // `diffuse` is ready to be mixed: attacks are already held back.
-    void deCorrelate(const std::array<PsSubband, psSubbands>& mono,
+    void decorrelate(const std::array<PsSubband, psSubbands>& mono,
                      std::array<PsSubband, psSubbands>& diffuse);
 
 private:

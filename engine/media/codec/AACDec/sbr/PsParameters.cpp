@@ -9,10 +9,10 @@ namespace {
 
 constexpr int highestMode = 5;
 
-void huff_data(BitReader& reader, bool time, int count, SbrCodebook timeBook, SbrCodebook frequencyBook,
-               std::span<int8_t> output) {
+void readDeltas(BitReader& reader, bool time, int count, SbrCodebook timeBook, SbrCodebook frequencyBook,
+                std::span<int8_t> output) {
     for (int i = 0; i < count; ++i)
-        output[i] = static_cast<int8_t>(kwSBRHuffmanDec(reader, time ? timeBook : frequencyBook));
+        output[i] = static_cast<int8_t>(readSymbol(reader, time ? timeBook : frequencyBook));
 }
 
 // Each of the 20 bands from its weighted share of the 34.
@@ -57,7 +57,7 @@ void PsParameters::Parameter::readHeader(BitReader& reader) {
         previous.fill(0);
 }
 
-void PsParameters::Parameter::DeltaDecArray(int envelope, int lowest, int highest) {
+void PsParameters::Parameter::addDeltas(int envelope, int lowest, int highest) {
     Values& current = values[envelope];
     if (!enabled) {
         current.fill(0);
@@ -84,7 +84,7 @@ std::array<int8_t, psBands> PsParameters::Parameter::bands(const Values& source)
     return result;
 }
 
-bool PsParameters::ReadPsStream(BitReader& reader) {
+bool PsParameters::read(BitReader& reader) {
     const bool header = reader.flag();
     if (header) {
         iid_.readHeader(reader);
@@ -94,23 +94,24 @@ bool PsParameters::ReadPsStream(BitReader& reader) {
     if (iid_.mode > highestMode || icc_.mode > highestMode)
         return false;
 
-    static constexpr int NumEnvTab[2][4] = {{0, 1, 2, 4}, {1, 2, 3, 4}};
+    static constexpr int envelopeCounts[2][4] = {{0, 1, 2, 4}, {1, 2, 3, 4}};
     variable_ = reader.flag();
-    sent_ = NumEnvTab[variable_][reader.read(2)];
+    sent_ = envelopeCounts[variable_][reader.read(2)];
     if (variable_)
         for (int i = 0; i < sent_; ++i)
             ends_[i] = static_cast<int>(reader.read(5)) + 1;
     if (iid_.enabled) {
         for (int i = 0; i < sent_; ++i) {
             iid_.timeDelta[i] = reader.flag();
-            huff_data(reader, iid_.timeDelta[i], iid_.count(), fineIid() ? tHuffIidFineBook : tHuffIidBook,
-                      fineIid() ? fHuffIidFineBook : fHuffIidBook, iid_.values[i]);
+            readDeltas(reader, iid_.timeDelta[i], iid_.count(), fineIid() ? iidFineTimeBook : iidTimeBook,
+                       fineIid() ? iidFineFrequencyBook : iidFrequencyBook, iid_.values[i]);
         }
     }
     if (icc_.enabled) {
         for (int i = 0; i < sent_; ++i) {
             icc_.timeDelta[i] = reader.flag();
-            huff_data(reader, icc_.timeDelta[i], icc_.count(), tHuffIccBook, fHuffIccBook, icc_.values[i]);
+            readDeltas(reader, icc_.timeDelta[i], icc_.count(), iccTimeBook, iccFrequencyBook,
+                       icc_.values[i]);
         }
     }
     if (extension_) { // phase differences, which the 20-band configuration leaves out
@@ -123,13 +124,13 @@ bool PsParameters::ReadPsStream(BitReader& reader) {
     return header;
 }
 
-std::span<const PsParameters::Envelope> PsParameters::psDataInit() {
+std::span<const PsParameters::Envelope> PsParameters::takeEnvelopes() {
     int count = arrived_ ? sent_ : 0;
     arrived_ = false;
     const int range = fineIid() ? 15 : 7;
     for (int i = 0; i < count; ++i) {
-        iid_.DeltaDecArray(i, -range, range);
-        icc_.DeltaDecArray(i, 0, 7);
+        iid_.addDeltas(i, -range, range);
+        icc_.addDeltas(i, 0, 7);
         envelopes_[i] = {variable_ ? ends_[i] : (i + 1) * slotsPerFrame / count, iid_.bands(iid_.values[i]),
                          icc_.bands(icc_.values[i])};
     }

@@ -13,7 +13,7 @@ inline constexpr int psBands = 20;
 class PsParameters {
 public:
     // One ps_data block. False when it has no header or a reserved mode.
-    bool ReadPsStream(BitReader& reader);
+    bool read(BitReader& reader);
 
     struct Envelope {
         int end; // QMF slot, 32 at most
@@ -22,7 +22,7 @@ public:
 
     // The frame's envelopes: what the blocks since the last call said, else the
     // last image again. The view holds until the next call.
-    std::span<const Envelope> psDataInit();
+    std::span<const Envelope> takeEnvelopes();
 
     bool fineIid() const { return iid_.mode >= 3; }
     // Whether the image is mixed by procedure B of ISO/IEC 14496-3.
@@ -43,7 +43,7 @@ private:
 
         int count() const;
         void readHeader(BitReader& reader);
-        void DeltaDecArray(int envelope, int lowest, int highest);
+        void addDeltas(int envelope, int lowest, int highest);
         std::array<int8_t, psBands> bands(const Values& source) const;
     };
 

@@ -79,7 +79,7 @@ void writeSamples(Float4 samples, int16_t* to, int stride) {
 
 } // namespace
 
-void QMFAnalysis::run(const float* samples, int bands, QmfMatrix& matrix) {
+void QmfAnalysis::run(const float* samples, int bands, QmfMatrix& matrix) {
     static const AnalysisTables analysis;
     dropOldest(delay_);
     for (int slot = 0; slot < slotsPerFrame; ++slot)
@@ -114,7 +114,7 @@ void QMFAnalysis::run(const float* samples, int bands, QmfMatrix& matrix) {
     }
 }
 
-void QMFSynthesis::run(const SubbandRows& subbands, int16_t* output, int stride) {
+void QmfSynthesis::run(const SubbandRows& subbands, int16_t* output, int stride) {
     static const SynthesisTables synthesis;
     dropOldest(delay_);
     for (int slot = 0; slot < slotsPerFrame; slot += 4) {

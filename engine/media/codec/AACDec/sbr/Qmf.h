@@ -11,7 +11,7 @@ float qmfPrototype(int index);
 
 // 32 bands from the core's samples. The subband values have the standard's scale
 // for 16-bit samples.
-class QMFAnalysis {
+class QmfAnalysis {
 public:
     // 1,024 samples; fills the matrix's 32 newest slots,
     // bands at and above `bands` with zeros.
@@ -30,7 +30,7 @@ struct SubbandRows {
 };
 
 // Twice as many samples back from 64 bands.
-class QMFSynthesis {
+class QmfSynthesis {
 public:
     // 2,048 samples, `stride` apart.
     void run(const SubbandRows& subbands, int16_t* output, int stride);

@@ -9,26 +9,26 @@ namespace tonvale::aac {
 namespace {
 
 // Start and stop bands of the standard by output rate, 96,000 to 16,000 Hz.
-constexpr uint8_t k0Tab[9][16] = {{5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 16, 18, 20, 23, 27, 31},
-                                  {5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 16, 18, 20, 23, 27, 31},
-                                  {6, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 19, 21, 23, 26, 30},
-                                  {7, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 20, 22, 24, 27, 31},
-                                  {8, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 21, 23, 25, 28, 32},
-                                  {10, 12, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 25, 27, 29, 32},
-                                  {11, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 25, 27, 29, 32},
-                                  {12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 26, 28, 30},
-                                  {16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30, 31}};
-constexpr uint8_t k2Tab[9][14] = {{13, 15, 17, 19, 21, 24, 27, 31, 35, 39, 44, 50, 57, 64},
-                                  {15, 17, 19, 21, 23, 26, 29, 33, 37, 41, 46, 51, 57, 64},
-                                  {20, 22, 24, 26, 28, 31, 34, 37, 41, 45, 49, 54, 59, 64},
-                                  {21, 23, 25, 27, 29, 32, 35, 38, 41, 45, 49, 54, 59, 64},
-                                  {23, 25, 27, 29, 31, 34, 37, 40, 43, 47, 51, 55, 59, 64},
-                                  {32, 34, 36, 38, 40, 42, 44, 46, 49, 52, 55, 58, 61, 64},
-                                  {32, 34, 36, 38, 40, 42, 44, 46, 49, 52, 55, 58, 61, 64},
-                                  {35, 36, 38, 40, 42, 44, 46, 48, 50, 52, 55, 58, 61, 64},
-                                  {48, 49, 50, 51, 52, 53, 54, 55, 56, 57, 58, 60, 62, 64}};
+constexpr uint8_t startBands[9][16] = {{5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 16, 18, 20, 23, 27, 31},
+                                       {5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 16, 18, 20, 23, 27, 31},
+                                       {6, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 19, 21, 23, 26, 30},
+                                       {7, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 20, 22, 24, 27, 31},
+                                       {8, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 21, 23, 25, 28, 32},
+                                       {10, 12, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 25, 27, 29, 32},
+                                       {11, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 25, 27, 29, 32},
+                                       {12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 26, 28, 30},
+                                       {16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30, 31}};
+constexpr uint8_t stopBands[9][14] = {{13, 15, 17, 19, 21, 24, 27, 31, 35, 39, 44, 50, 57, 64},
+                                      {15, 17, 19, 21, 23, 26, 29, 33, 37, 41, 46, 51, 57, 64},
+                                      {20, 22, 24, 26, 28, 31, 34, 37, 41, 45, 49, 54, 59, 64},
+                                      {21, 23, 25, 27, 29, 32, 35, 38, 41, 45, 49, 54, 59, 64},
+                                      {23, 25, 27, 29, 31, 34, 37, 40, 43, 47, 51, 55, 59, 64},
+                                      {32, 34, 36, 38, 40, 42, 44, 46, 49, 52, 55, 58, 61, 64},
+                                      {32, 34, 36, 38, 40, 42, 44, 46, 49, 52, 55, 58, 61, 64},
+                                      {35, 36, 38, 40, 42, 44, 46, 48, 50, 52, 55, 58, 61, 64},
+                                      {48, 49, 50, 51, 52, 53, 54, 55, 56, 57, 58, 60, 62, 64}};
 // Patches aim at 16 kHz: 2.048 MHz divided by the output rate.
-constexpr uint8_t kwGoalSBTab[9] = {21, 23, 32, 43, 46, 64, 85, 93, 128};
+constexpr uint8_t goalBands[9] = {21, 23, 32, 43, 46, 64, 85, 93, 128};
 
 constexpr int maxTurns = 64;
 
@@ -107,7 +107,7 @@ bool buildPatches(SbrBandTables& tables, const std::vector<int>& master, int rat
     if (last == 0)
         return true;
     const int core = tables.coreEnd;
-    const int goal = kwGoalSBTab[rateIndex];
+    const int goal = goalBands[rateIndex];
     int from = last;
     if (goal < tables.end())
         from = static_cast<int>(std::ranges::lower_bound(master, goal) - master.begin());
@@ -178,20 +178,20 @@ void buildLimiter(SbrBandTables& tables, int limiterBands) {
 
 } // namespace
 
-int get_sr_index(int rate) {
+int sampleRateIndex(int rate) {
     constexpr int rates[] = {96000, 88200, 64000, 48000, 44100, 32000,
                              24000, 22050, 16000, 12000, 11025, 8000};
     const auto found = std::ranges::find(rates, rate);
     return found == std::end(rates) ? -1 : static_cast<int>(found - rates);
 }
 
-std::optional<SbrBandTables> kwSBRDecUpdateFreqTables(const SbrHeaderParams& header, int rateIndex) {
+std::optional<SbrBandTables> makeBandTables(const SbrHeaderParams& header, int rateIndex) {
     const auto& bands = header.bands;
     SbrBandTables tables;
-    const int first = tables.coreEnd = k0Tab[rateIndex][bands.startFrequency];
+    const int first = tables.coreEnd = startBands[rateIndex][bands.startFrequency];
     const int last = std::min(bands.stopFrequency == 15   ? 3 * first
                               : bands.stopFrequency == 14 ? 2 * first
-                                                          : k2Tab[rateIndex][bands.stopFrequency],
+                                                          : stopBands[rateIndex][bands.stopFrequency],
                               qmfBands);
 
     const auto master = masterEdges(first, last, bands);

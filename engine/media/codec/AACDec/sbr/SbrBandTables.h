@@ -32,10 +32,10 @@ struct SbrBandTables {
 };
 
 // 0 for 96,000 Hz to 11 for 8,000 Hz; -1 for rates outside the standard's table.
-int get_sr_index(int rate);
+int sampleRateIndex(int rate);
 
 // `rateIndex` is that of the doubled rate, 0 to 8. Nothing for headers that no
 // tables can be built from.
-std::optional<SbrBandTables> kwSBRDecUpdateFreqTables(const SbrHeaderParams& header, int rateIndex);
+std::optional<SbrBandTables> makeBandTables(const SbrHeaderParams& header, int rateIndex);
 
 } // namespace tonvale::aac

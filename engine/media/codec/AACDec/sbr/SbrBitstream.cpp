@@ -19,7 +19,7 @@ int8_t limited(int value) {
     return static_cast<int8_t>(std::clamp(value, -128, 127));
 }
 
-void kwSBR_dtdf(BitReader& reader, const SbrFrameGrid& grid, SbrChannelData& data) {
+void readDeltaDirections(BitReader& reader, const SbrFrameGrid& grid, SbrChannelData& data) {
     for (int i = 0; i < grid.envelopes; ++i)
         data.envelopeTimeDelta[i] = reader.flag();
     for (int i = 0; i < grid.noiseFloors; ++i)
@@ -47,8 +47,8 @@ int referenceBand(const SbrBandTables& tables, int band, bool highResolution) {
     return std::max(static_cast<int>(above - reference.begin()) - 1, 0);
 }
 
-void kwSBR_Envelope(BitReader& reader, const SbrFrameGrid& grid, const SbrBandTables& tables,
-                    SbrChannelData& data, Content content) {
+void readEnvelopes(BitReader& reader, const SbrFrameGrid& grid, const SbrBandTables& tables,
+                   SbrChannelData& data, Content content) {
     const bool coarse = grid.amplitudeResolution == 1;
     const bool balance = content == Content::Balance;
     const int first = (coarse ? EnvelopeTime30 : EnvelopeTime15) + (balance ? 2 : 0);
@@ -65,13 +65,13 @@ void kwSBR_Envelope(BitReader& reader, const SbrFrameGrid& grid, const SbrBandTa
                 const int from = highResolution == data.previousHighResolution
                                      ? k
                                      : referenceBand(tables, k, highResolution);
-                values[k] = limited(data.previousEnvelope[from] + step * kwSBRHuffmanDec(reader, timeBook));
+                values[k] = limited(data.previousEnvelope[from] + step * readSymbol(reader, timeBook));
             }
         } else {
             int value = step * static_cast<int>(reader.read(startBits));
             for (int k = 0; k < bands; ++k) {
                 if (k > 0)
-                    value += step * kwSBRHuffmanDec(reader, frequencyBook);
+                    value += step * readSymbol(reader, frequencyBook);
                 values[k] = limited(value);
             }
         }
@@ -80,8 +80,8 @@ void kwSBR_Envelope(BitReader& reader, const SbrFrameGrid& grid, const SbrBandTa
     }
 }
 
-void kwSBR_Noise(BitReader& reader, const SbrFrameGrid& grid, const SbrBandTables& tables,
-                 SbrChannelData& data, Content content) {
+void readNoiseFloors(BitReader& reader, const SbrFrameGrid& grid, const SbrBandTables& tables,
+                     SbrChannelData& data, Content content) {
     const bool balance = content == Content::Balance;
     const SbrCodebook timeBook = sbrCodebooks[balance ? NoiseBalanceTime : NoiseTime];
     const SbrCodebook frequencyBook = sbrCodebooks[balance ? BalanceFrequency30 : EnvelopeFrequency30];
@@ -91,12 +91,12 @@ void kwSBR_Noise(BitReader& reader, const SbrFrameGrid& grid, const SbrBandTable
         NoiseValues& values = data.noiseFloors[l];
         if (data.noiseTimeDelta[l]) {
             for (int k = 0; k < tables.noiseBands; ++k)
-                values[k] = limited(data.previousNoise[k] + step * kwSBRHuffmanDec(reader, timeBook));
+                values[k] = limited(data.previousNoise[k] + step * readSymbol(reader, timeBook));
         } else {
             int value = step * static_cast<int>(reader.read(5));
             for (int k = 0; k < tables.noiseBands; ++k) {
                 if (k > 0)
-                    value += step * kwSBRHuffmanDec(reader, frequencyBook);
+                    value += step * readSymbol(reader, frequencyBook);
                 values[k] = limited(value);
             }
         }
@@ -126,7 +126,7 @@ void uncouple(float& left, float& right, int balance) {
     right = both - left;
 }
 
-void UncoupleSBREnvelope(const SbrBandTables& tables, SbrChannelRecord& left, SbrChannelRecord& right) {
+void uncoupleEnvelopes(const SbrBandTables& tables, SbrChannelRecord& left, SbrChannelRecord& right) {
     const SbrFrameGrid& grid = left.grid;
     const int stepsPerOctave = grid.amplitudeResolution == 1 ? 1 : 2;
     for (int l = 0; l < grid.envelopes; ++l) {
@@ -137,7 +137,7 @@ void UncoupleSBREnvelope(const SbrBandTables& tables, SbrChannelRecord& left, Sb
     }
 }
 
-void UncoupleSBRNoise(const SbrBandTables& tables, SbrChannelRecord& left, SbrChannelRecord& right) {
+void uncoupleNoiseFloors(const SbrBandTables& tables, SbrChannelRecord& left, SbrChannelRecord& right) {
     for (int l = 0; l < left.grid.noiseFloors; ++l)
         for (int k = 0; k < tables.noiseBands; ++k)
             uncouple(left.levels.noise[l][k], right.levels.noise[l][k], right.data.noiseFloors[l][k]);
@@ -150,49 +150,49 @@ void skipReserved(BitReader& reader, unsigned bits) {
 
 } // namespace
 
-bool kwSBR_Single_Channel_Element(BitReader& reader, const SbrBandTables& tables, int amplitudeResolution,
-                                  SbrChannelRecord& channel) {
+bool readSingleChannel(BitReader& reader, const SbrBandTables& tables, int amplitudeResolution,
+                       SbrChannelRecord& channel) {
     auto& [grid, data, levels] = channel;
     skipReserved(reader, 4);
-    if (!kwExtFrameInfo(reader, amplitudeResolution, grid))
+    if (!readFrameGrid(reader, amplitudeResolution, grid))
         return false;
-    kwSBR_dtdf(reader, grid, data);
+    readDeltaDirections(reader, grid, data);
     readFilterModes(reader, tables, data);
-    kwSBR_Envelope(reader, grid, tables, data, Content::Level);
-    kwSBR_Noise(reader, grid, tables, data, Content::Level);
+    readEnvelopes(reader, grid, tables, data, Content::Level);
+    readNoiseFloors(reader, grid, tables, data, Content::Level);
     dequantise(grid, tables, data, levels);
     readSinusoids(reader, tables, data);
     return true;
 }
 
-bool kwSBR_Channel_Pair_Element(BitReader& reader, const SbrBandTables& tables, int amplitudeResolution,
-                                SbrChannelRecord& left, SbrChannelRecord& right) {
+bool readChannelPair(BitReader& reader, const SbrBandTables& tables, int amplitudeResolution,
+                     SbrChannelRecord& left, SbrChannelRecord& right) {
     skipReserved(reader, 8);
     const bool coupled = reader.flag();
-    if (!kwExtFrameInfo(reader, amplitudeResolution, left.grid))
+    if (!readFrameGrid(reader, amplitudeResolution, left.grid))
         return false;
     if (coupled)
         right.grid = left.grid;
-    else if (!kwExtFrameInfo(reader, amplitudeResolution, right.grid))
+    else if (!readFrameGrid(reader, amplitudeResolution, right.grid))
         return false;
-    kwSBR_dtdf(reader, left.grid, left.data);
-    kwSBR_dtdf(reader, right.grid, right.data);
+    readDeltaDirections(reader, left.grid, left.data);
+    readDeltaDirections(reader, right.grid, right.data);
     readFilterModes(reader, tables, left.data);
     if (coupled) {
         right.data.filterModes = left.data.filterModes;
-        kwSBR_Envelope(reader, left.grid, tables, left.data, Content::Level);
-        kwSBR_Noise(reader, left.grid, tables, left.data, Content::Level);
-        kwSBR_Envelope(reader, right.grid, tables, right.data, Content::Balance);
-        kwSBR_Noise(reader, right.grid, tables, right.data, Content::Balance);
+        readEnvelopes(reader, left.grid, tables, left.data, Content::Level);
+        readNoiseFloors(reader, left.grid, tables, left.data, Content::Level);
+        readEnvelopes(reader, right.grid, tables, right.data, Content::Balance);
+        readNoiseFloors(reader, right.grid, tables, right.data, Content::Balance);
         dequantise(left.grid, tables, left.data, left.levels);
-        UncoupleSBREnvelope(tables, left, right);
-        UncoupleSBRNoise(tables, left, right);
+        uncoupleEnvelopes(tables, left, right);
+        uncoupleNoiseFloors(tables, left, right);
     } else {
         readFilterModes(reader, tables, right.data);
         for (SbrChannelRecord* channel : {&left, &right})
-            kwSBR_Envelope(reader, channel->grid, tables, channel->data, Content::Level);
+            readEnvelopes(reader, channel->grid, tables, channel->data, Content::Level);
         for (SbrChannelRecord* channel : {&left, &right}) {
-            kwSBR_Noise(reader, channel->grid, tables, channel->data, Content::Level);
+            readNoiseFloors(reader, channel->grid, tables, channel->data, Content::Level);
             dequantise(channel->grid, tables, channel->data, channel->levels);
         }
     }

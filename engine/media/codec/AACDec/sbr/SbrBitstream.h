@@ -14,14 +14,13 @@ struct SbrChannelRecord {
 };
 
 // False for a grid that can't be. `amplitudeResolution` is the latest header's.
-[[nodiscard]] bool kwExtFrameInfo(BitReader& reader, int amplitudeResolution, SbrFrameGrid& grid);
+[[nodiscard]] bool readFrameGrid(BitReader& reader, int amplitudeResolution, SbrFrameGrid& grid);
 
 // Both leave the reader at the element's extended data flag.
-[[nodiscard]] bool kwSBR_Single_Channel_Element(BitReader& reader, const SbrBandTables& tables,
-                                                int amplitudeResolution, SbrChannelRecord& channel);
-[[nodiscard]] bool kwSBR_Channel_Pair_Element(BitReader& reader, const SbrBandTables& tables,
-                                              int amplitudeResolution, SbrChannelRecord& left,
-                                              SbrChannelRecord& right);
+[[nodiscard]] bool readSingleChannel(BitReader& reader, const SbrBandTables& tables, int amplitudeResolution,
+                                     SbrChannelRecord& channel);
+[[nodiscard]] bool readChannelPair(BitReader& reader, const SbrBandTables& tables, int amplitudeResolution,
+                                   SbrChannelRecord& left, SbrChannelRecord& right);
 
 // Bits of extended data that follow; 0 for none.
 size_t extendedDataBits(BitReader& reader);

@@ -145,11 +145,11 @@ static_assert(complete(iidTime) && complete(iidFrequency) && complete(iidFineTim
 } // namespace
 
 const std::array<SbrCodebook, 10> sbrCodebooks = books;
-const SbrCodebook tHuffIidBook = iidTime, fHuffIidBook = iidFrequency;
-const SbrCodebook tHuffIidFineBook = iidFineTime, fHuffIidFineBook = iidFineFrequency;
-const SbrCodebook tHuffIccBook = iccTime, fHuffIccBook = iccFrequency;
+const SbrCodebook iidTimeBook = iidTime, iidFrequencyBook = iidFrequency;
+const SbrCodebook iidFineTimeBook = iidFineTime, iidFineFrequencyBook = iidFineFrequency;
+const SbrCodebook iccTimeBook = iccTime, iccFrequencyBook = iccFrequency;
 
-int kwSBRHuffmanDec(BitReader& reader, SbrCodebook book) {
+int readSymbol(BitReader& reader, SbrCodebook book) {
     const uint32_t code = reader.peek(longest);
     uint32_t end = 0;
     for (const SbrCodeword& codeword : book) {

@@ -16,7 +16,7 @@ struct SbrCodeword {
 // what every codeword is.
 using SbrCodebook = std::span<const SbrCodeword>;
 
-// In the order in which kwSBR_Envelope and kwSBR_Noise number them.
+// In the order in which readEnvelopes and readNoiseFloors number them.
 enum SbrCodebookIndex : uint8_t {
     EnvelopeTime15,
     EnvelopeFrequency15,
@@ -31,10 +31,10 @@ enum SbrCodebookIndex : uint8_t {
 };
 extern const std::array<SbrCodebook, 10> sbrCodebooks;
 
-extern const SbrCodebook tHuffIidBook, fHuffIidBook;
-extern const SbrCodebook tHuffIidFineBook, fHuffIidFineBook;
-extern const SbrCodebook tHuffIccBook, fHuffIccBook;
+extern const SbrCodebook iidTimeBook, iidFrequencyBook;
+extern const SbrCodebook iidFineTimeBook, iidFineFrequencyBook;
+extern const SbrCodebook iccTimeBook, iccFrequencyBook;
 
-int kwSBRHuffmanDec(BitReader& reader, SbrCodebook book);
+int readSymbol(BitReader& reader, SbrCodebook book);
 
 } // namespace tonvale::aac

@@ -28,8 +28,8 @@ struct Element {
 };
 
 struct Channel : SbrChannelRecord {
-    QMFAnalysis analysis;
-    QMFSynthesis synthesis;
+    QmfAnalysis analysis;
+    QmfSynthesis synthesis;
     alignas(16) float overlap[2][qmfBands][overlapSlots]{};
 
     void restoreOverlap(QmfMatrix& matrix, int firstBand = 0, int firstSlot = 0, int endBand = qmfBands,
@@ -83,7 +83,7 @@ SbrHeaderParams readHeader(BitReader& reader) {
 struct SbrDecoderState {
     std::array<Element, maxChannels> elements; // at the index of an element's first channel
     std::array<std::unique_ptr<Channel>, maxChannels> channels;
-    std::unique_ptr<PsDecoderState> ps;
+    std::unique_ptr<PsDecoder> ps;
     QmfMatrix matrix; // one channel at a time
     bool psActive = false;
     bool psOff = false;
@@ -107,7 +107,7 @@ struct SbrDecoderState {
 // False when no tables can be had for this element any more.
 bool SbrDecoderState::updateHeader(const SbrElement& element, BitReader& reader) {
     Element& record = elements[element.firstChannel];
-    const int rateIndex = get_sr_index(2 * element.coreRate);
+    const int rateIndex = sampleRateIndex(2 * element.coreRate);
     if (rateIndex < 0 || rateIndex > 8)
         return false;
 
@@ -125,7 +125,7 @@ bool SbrDecoderState::updateHeader(const SbrElement& element, BitReader& reader)
     if (!data.reset && record.header.limiterBands == record.previousHeader.limiterBands)
         return true;
 
-    if (const auto tables = kwSBRDecUpdateFreqTables(record.header, rateIndex)) {
+    if (const auto tables = makeBandTables(record.header, rateIndex)) {
         record.tables = *tables;
         record.lastGoodHeader = record.header;
         return true;
@@ -138,9 +138,9 @@ bool SbrDecoderState::updateHeader(const SbrElement& element, BitReader& reader)
 }
 
 bool SbrDecoderState::rebuildFromOlderHeader(Element& record) {
-    auto tables = kwSBRDecUpdateFreqTables(record.previousHeader, record.rateIndex);
+    auto tables = makeBandTables(record.previousHeader, record.rateIndex);
     if (!tables && record.lastGoodHeader)
-        tables = kwSBRDecUpdateFreqTables(*record.lastGoodHeader, record.rateIndex);
+        tables = makeBandTables(*record.lastGoodHeader, record.rateIndex);
     if (tables)
         record.tables = *tables;
     else
@@ -158,8 +158,8 @@ void SbrDecoderState::readPs(BitReader& reader, size_t bits) {
         }
         parsed = true;
         if (!ps)
-            ps = std::make_unique<PsDecoderState>();
-        if (ps->parameters.ReadPsStream(reader))
+            ps = std::make_unique<PsDecoder>();
+        if (ps->parameters.read(reader))
             psActive = true;
     }
 }
@@ -168,14 +168,13 @@ int32_t SbrDecoderState::readElement(const SbrElement& element, BitReader& reade
     const SbrBandTables& tables = elements[element.firstChannel].tables;
     Channel& first = channel(element.firstChannel);
     if (!element.pair) {
-        if (!kwSBR_Single_Channel_Element(reader, tables, amplitudeResolution, first))
+        if (!readSingleChannel(reader, tables, amplitudeResolution, first))
             return result::sbrError;
         readPs(reader, extendedDataBits(reader));
         return codec_result::ok;
     }
 
-    if (!kwSBR_Channel_Pair_Element(reader, tables, amplitudeResolution, first,
-                                    channel(element.firstChannel + 1)))
+    if (!readChannelPair(reader, tables, amplitudeResolution, first, channel(element.firstChannel + 1)))
         return result::sbrError;
     for (size_t bits = extendedDataBits(reader); bits >= 8; bits -= 8)
         if (reader.read(8) >> 6 == psExtension)
@@ -191,9 +190,9 @@ void SbrDecoderState::replicate(Element& record, Channel& channel) {
     // must not be copied again.
     const int formerStart = std::min(record.previousStart, tables.start);
     clear(matrix, formerStart, tables.start, 0, firstSlot);
-    kwHFGen(matrix, channel.grid, tables, channel.data);
+    generateHighBands(matrix, channel.grid, tables, channel.data);
     channel.restoreOverlap(matrix, formerStart, adjustDelay, tables.start, firstSlot);
-    kwHFAdj(matrix, record.header, tables, channel);
+    adjustHighBands(matrix, record.header, tables, channel);
     clear(matrix, tables.end(), qmfBands, firstSlot, overlapSlots);
     channel.data.reset = false;
 }
@@ -206,7 +205,7 @@ void SbrDecoderState::decodeChannel(Element& record, bool fullSbr, int index, co
         replicate(record, current);
 
     if (psActive) {
-        ps->RMAACDecodePS(matrix);
+        ps->decode(matrix);
         current.synthesis.run(ps->left.rows(), io.output, io.stride);
         channel(index + 1).synthesis.run(ps->right.rows(), io.output + 1, io.stride);
     } else {
@@ -219,7 +218,7 @@ void SbrDecoderState::decodeChannel(Element& record, bool fullSbr, int index, co
 SbrDecoder::SbrDecoder() : state_(std::make_unique<SbrDecoderState>()) {}
 SbrDecoder::~SbrDecoder() = default;
 
-int32_t SbrDecoder::kwSBRExtData(const SbrElement& element, std::span<const uint8_t> payload) {
+int32_t SbrDecoder::readPayload(const SbrElement& element, std::span<const uint8_t> payload) {
     BitReader reader(payload);
     const unsigned type = reader.read(4);
     const int lastChannel = element.firstChannel + (element.pair ? 1 : 0);
@@ -231,7 +230,7 @@ int32_t SbrDecoder::kwSBRExtData(const SbrElement& element, std::span<const uint
         state_->psActive = false;
 
     if (element.streamChannels == 2 && state_->lastWasPair && *state_->lastWasPair != element.pair)
-        ReSetSBRDate();
+        reset();
 
     Element& record = state_->elements[element.firstChannel];
     const bool hasHeader = reader.flag();
@@ -248,7 +247,7 @@ int32_t SbrDecoder::kwSBRExtData(const SbrElement& element, std::span<const uint
     return outcome;
 }
 
-int32_t SbrDecoder::DecodeSBRData(const SbrElement& element, std::span<const SbrChannel> channels) {
+int32_t SbrDecoder::decode(const SbrElement& element, std::span<const SbrChannel> channels) {
     const int count = element.pair ? 2 : 1;
     if (static_cast<int>(channels.size()) != count || element.firstChannel < 0 ||
         element.firstChannel + count > maxChannels || (state_->psActive && element.firstChannel > 0))
@@ -274,7 +273,7 @@ void SbrDecoder::setParametricStereoOff(bool off) {
         state_->psActive = false;
 }
 
-void SbrDecoder::ReSetSBRDate() {
+void SbrDecoder::reset() {
     state_->elements = {};
     for (auto& channel : state_->channels)
         if (channel)

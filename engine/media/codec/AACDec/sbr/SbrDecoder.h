@@ -27,7 +27,7 @@ struct SbrChannel {
 
 // Spectral band replication with parametric stereo, one object per AAC decoder.
 //
-// For each fill element with SBR data: first kwSBRExtData, then DecodeSBRData
+// For each fill element with SBR data: first readPayload, then decode
 // for the same element. When SBR is switched off, call neither. Methods return 0
 // or a result code of the AAC decoder; after any failure the object stays usable.
 class SbrDecoder {
@@ -36,21 +36,21 @@ public:
     ~SbrDecoder();
 
     // The fill element's payload from its 4-bit extension type (13 or 14) on.
-    [[nodiscard]] int32_t kwSBRExtData(const SbrElement& element, std::span<const uint8_t> payload);
+    [[nodiscard]] int32_t readPayload(const SbrElement& element, std::span<const uint8_t> payload);
 
     // `channels` has one entry for a single channel element, two for a pair. While
     // parametricStereo() holds, a single channel element writes two channels: the
     // right one lies one sample behind `output`, so `stride` must be at least 2.
-    [[nodiscard]] int32_t DecodeSBRData(const SbrElement& element, std::span<const SbrChannel> channels);
+    [[nodiscard]] int32_t decode(const SbrElement& element, std::span<const SbrChannel> channels);
 
-    // Known after kwSBRExtData.
+    // Known after readPayload.
     bool parametricStereo() const;
 
     // Takes effect with the next payload.
     void setParametricStereoOff(bool off);
 
     // After a seek: plain up-sampling until the next SBR header arrives.
-    void ReSetSBRDate();
+    void reset();
 
 private:
     std::unique_ptr<SbrDecoderState> state_;

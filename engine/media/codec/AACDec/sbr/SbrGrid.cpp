@@ -87,7 +87,7 @@ bool readVariableGrid(BitReader& reader, SbrFrameGrid& grid) {
 
 } // namespace
 
-bool kwExtFrameInfo(BitReader& reader, int amplitudeResolution, SbrFrameGrid& grid) {
+bool readFrameGrid(BitReader& reader, int amplitudeResolution, SbrFrameGrid& grid) {
     grid.amplitudeResolution = static_cast<uint8_t>(amplitudeResolution);
     grid.frameClass = static_cast<SbrFrameGrid::Class>(reader.read(2));
     if (!(grid.frameClass == SbrFrameGrid::FixFix ? readFixedGrid(reader, grid)

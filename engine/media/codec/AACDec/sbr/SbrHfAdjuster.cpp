@@ -112,15 +112,15 @@ private:
 
     void limit(BandLevels& levels, const Envelope& envelope, const std::array<float, maxSbrBands>& current,
                int from, int to) const {
-        static constexpr float kw_limGainTab[] = {0.50119f, 1, 1.99526f}; // -3, 0 and 3 dB
+        static constexpr float allowedGains[] = {0.50119f, 1, 1.99526f}; // -3, 0 and 3 dB
         float wantedSum = 0, currentSum = 0;
         for (int m = from; m < to; ++m) {
             wantedSum += wanted_[m];
             currentSum += current[m];
         }
         float highest = highestGain;
-        if (header_.limiterGains < std::size(kw_limGainTab) && currentSum > 0)
-            highest = std::min(highest, wantedSum / currentSum * kw_limGainTab[header_.limiterGains]);
+        if (header_.limiterGains < std::size(allowedGains) && currentSum > 0)
+            highest = std::min(highest, wantedSum / currentSum * allowedGains[header_.limiterGains]);
 
         float reached = 0;
         for (int m = from; m < to; ++m) {
@@ -152,15 +152,15 @@ using SlotLevels = std::array<float, matrixSlots + 4>;
 // `beyond` for the slots up to the next multiple of four.
 void levelsOverTime(SlotLevels& slots, std::array<float, 4>& history, float level, int count, bool smooth,
                     float beyond) {
-    static constexpr float kw_hSmoothCoef[] = {0.33333333333333f, 0.30150283239582f, 0.21816949906249f,
-                                               0.11516383427084f, 0.03183050093751f};
+    static constexpr float smoothingWeights[] = {0.33333333333333f, 0.30150283239582f, 0.21816949906249f,
+                                                 0.11516383427084f, 0.03183050093751f};
     std::fill_n(slots.begin(), count, level);
     std::fill_n(slots.begin() + count, 3, beyond);
     for (int n = 0; n < std::min(count, 4); ++n) {
         if (smooth) {
             slots[n] = 0;
             for (int back = 0; back < 5; ++back)
-                slots[n] += kw_hSmoothCoef[back] * (back <= n ? level : history[back - n - 1]);
+                slots[n] += smoothingWeights[back] * (back <= n ? level : history[back - n - 1]);
         }
     }
     std::copy_backward(history.begin(), history.end() - std::min(count, 4), history.end());
@@ -179,8 +179,8 @@ void addSinusoid(float* re, float* im, int count, float level, unsigned phase, b
 
 } // namespace
 
-void kwHFAdj(QmfMatrix& matrix, const SbrHeaderParams& header, const SbrBandTables& tables,
-             SbrChannelRecord& channel) {
+void adjustHighBands(QmfMatrix& matrix, const SbrHeaderParams& header, const SbrBandTables& tables,
+                     SbrChannelRecord& channel) {
     auto& [grid, data, transmitted] = channel;
     const int transient = grid.transientEnvelope();
     const bool smoothing = header.smoothingMode == 0;
@@ -224,14 +224,14 @@ void kwHFAdj(QmfMatrix& matrix, const SbrHeaderParams& header, const SbrBandTabl
             } else if (!envelope.transient) {
                 unsigned position = data.noisePosition + m;
                 for (int n = 0; n < envelope.count; ++n, position += tables.width) {
-                    const ComplexNoise& value = noiseTab[position % noiseTab.size()];
+                    const ComplexNoise& value = noiseSamples[position % noiseSamples.size()];
                     re[n] += noise[n] * value.re;
                     im[n] += noise[n] * value.im;
                 }
             }
         }
         startHistory = false;
-        data.noisePosition = (data.noisePosition + envelope.count * tables.width) % noiseTab.size();
+        data.noisePosition = (data.noisePosition + envelope.count * tables.width) % noiseSamples.size();
         data.sinusoidPhase = (data.sinusoidPhase + envelope.count) % 4;
     }
 

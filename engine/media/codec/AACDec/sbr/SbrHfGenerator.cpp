@@ -62,10 +62,10 @@ Predictor predictorOf(const float* re, const float* im) {
 }
 
 void updateChirp(SbrChannelData& data, int noiseBands) {
-    static constexpr float kw_newBWTab[4][4] = {
+    static constexpr float chirpTargets[4][4] = {
         {0, 0.6f, 0.9f, 0.98f}, {0.6f, 0.75f, 0.9f, 0.98f}, {0, 0.75f, 0.9f, 0.98f}, {0, 0.75f, 0.9f, 0.98f}};
     for (int i = 0; i < noiseBands; ++i) {
-        const float target = kw_newBWTab[data.previousFilterModes[i]][data.filterModes[i]];
+        const float target = chirpTargets[data.previousFilterModes[i]][data.filterModes[i]];
         float& chirp = data.chirp[i];
         chirp = target < chirp ? 0.75f * target + 0.25f * chirp : 0.90625f * target + 0.09375f * chirp;
         chirp = chirp < 0.015625f ? 0 : std::min(chirp, 0.99609375f);
@@ -89,7 +89,8 @@ void predictInto(float* toRe, float* toIm, const float* re, const float* im, int
 
 } // namespace
 
-void kwHFGen(QmfMatrix& matrix, const SbrFrameGrid& grid, const SbrBandTables& tables, SbrChannelData& data) {
+void generateHighBands(QmfMatrix& matrix, const SbrFrameGrid& grid, const SbrBandTables& tables,
+                       SbrChannelData& data) {
     updateChirp(data, tables.noiseBands);
 
     const int first = grid.borders[0] + adjustDelay;

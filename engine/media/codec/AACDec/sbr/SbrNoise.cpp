@@ -3,7 +3,7 @@
 namespace tonvale::aac {
 
 // ISO/IEC 14496-3's noise, to five digits: the rest lies 100 dB below it.
-const std::array<ComplexNoise, 512> noiseTab{
+const std::array<ComplexNoise, 512> noiseSamples{
     {{-0.99948f, -0.59483f}, {0.97113f, -0.67529f},  {0.14130f, -0.95091f},  {-0.47005f, -0.37341f},
      {0.80705f, 0.29654f},   {-0.38981f, 0.89573f},  {-0.01053f, -0.66959f}, {-0.91266f, -0.11523f},
      {0.54840f, 0.75221f},   {0.40009f, -0.98929f},  {-0.99868f, -0.88147f}, {-0.95531f, 0.90909f},

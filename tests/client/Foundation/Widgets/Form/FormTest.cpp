@@ -27,53 +27,54 @@ public:
 class FormTest : public testing::Test {
 protected:
     void show() {
-        form.resize(300, 300);
-        form.show();
-        form.activateWindow();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+        form_.resize(300, 300);
+        form_.show();
+        form_.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&form_));
     }
 
-    LQForm form;
-    QWidget* row = new QWidget(&form); // inputs lie at any depth
-    LQSubmitButton* button = new LQSubmitButton("OK", row);
+    LQForm form_;
+    QWidget* row_ = new QWidget(&form_); // inputs lie at any depth
+    LQSubmitButton* button_ = new LQSubmitButton("OK", row_);
 };
 
 TEST_F(FormTest, isValidOnceWhatIsRequiredHasBeenTyped) {
-    auto* text = new LQInput(row);
+    auto* text = new LQInput(row_);
     text->setName("account");
     text->setRequired(true);
-    auto* range = new RangeInput(row);
+    auto* range = new RangeInput(row_);
     range->setName("a,b");
     range->setValue(QVariantList{1, 2, 3});
-    auto* check = new LQCheckBox("Agree", row);
+    auto* check = new LQCheckBox("Agree", row_);
     check->setName("agree");
     std::vector<LQRadio*> radios;
     for (const char* value : {"x", "y", "z"}) {
-        radios.push_back(new LQRadio(value, row));
+        radios.push_back(new LQRadio(value, row_));
         radios.back()->setName("g");
         radios.back()->setValue(value);
     }
-    auto* other = new LQRadio("of another group", row);
+    auto* other = new LQRadio("of another group", row_);
     other->setName("h");
     other->setChecked(true);
     QStringList tips;
     int submits = 0;
-    form.setFormDelegate(&form, {.formDidSubmit = [&] { ++submits; },
-                                 .didValidateInput =
-                                     [&](ILQInput&, bool passed, const QString& tip, LQFormValidationState) {
-                                         if (!passed)
-                                             tips << tip;
-                                     }});
-    form.setHiddenParams({{"from", "test"}, {"account", "hidden"}});
+    form_.setFormDelegate(&form_,
+                          {.formDidSubmit = [&] { ++submits; },
+                           .didValidateInput =
+                               [&](ILQInput&, bool passed, const QString& tip, LQFormValidationState) {
+                                   if (!passed)
+                                       tips << tip;
+                               }});
+    form_.setHiddenParams({{"from", "test"}, {"account", "hidden"}});
     show();
-    EXPECT_FALSE(button->isEnabled());
+    EXPECT_FALSE(button_->isEnabled());
     EXPECT_EQ(tips, QStringList("Required"));
-    form.submit();
+    form_.submit();
     EXPECT_EQ(submits, 0);
 
-    form.focus();
-    QTest::keyClicks(form.focusWidget(), "me");
-    EXPECT_TRUE(button->isEnabled());
+    form_.focus();
+    QTest::keyClicks(form_.focusWidget(), "me");
+    EXPECT_TRUE(button_->isEnabled());
     QTest::mouseClick(radios[0], Qt::LeftButton);
     QTest::mouseClick(radios[2], Qt::LeftButton);
     EXPECT_FALSE(radios[0]->isChecked());
@@ -81,34 +82,34 @@ TEST_F(FormTest, isValidOnceWhatIsRequiredHasBeenTyped) {
     EXPECT_EQ(QAccessible::queryAccessibleInterface(radios[0])->role(), QAccessible::RadioButton);
     QTest::mouseClick(check, Qt::LeftButton);
     EXPECT_EQ(
-        form.params(),
+        form_.params(),
         (QVariantMap{{"from", "test"}, {"account", "me"}, {"g", "z"}, {"agree", 1}, {"a", 1}, {"b", 2}}));
-    QTest::keyClick(form.focusWidget(), Qt::Key_Return);
+    QTest::keyClick(form_.focusWidget(), Qt::Key_Return);
     EXPECT_EQ(submits, 1);
-    QTest::mouseClick(button, Qt::LeftButton);
+    QTest::mouseClick(button_, Qt::LeftButton);
     EXPECT_EQ(submits, 2);
 }
 
 TEST_F(FormTest, forgetsAnInvalidInputThatWasTakenAway) {
-    auto* kept = new LQInput(row);
+    auto* kept = new LQInput(row_);
     kept->setText("x");
-    auto* removed = new LQInput(row);
+    auto* removed = new LQInput(row_);
     removed->setRequired(true);
     show();
-    EXPECT_TRUE(form.isInvalid());
+    EXPECT_TRUE(form_.isInvalid());
     delete removed;
-    form.hide();
-    form.show();
-    EXPECT_FALSE(form.isInvalid());
-    EXPECT_TRUE(button->isEnabled());
+    form_.hide();
+    form_.show();
+    EXPECT_FALSE(form_.isInvalid());
+    EXPECT_TRUE(button_->isEnabled());
 }
 
 TEST_F(FormTest, goesRoundItsControlsWithTheTabKey) {
-    auto* text = new LQInput(row);
-    auto* country = new LQPopUpButton(row); // no input, but the keyboard has to get there
-    new LQInput(new LQForm(row));           // a form of its own
-    auto* check = new LQCheckBox("Remember", row);
-    auto* lines = new LQTextView(row);
+    auto* text = new LQInput(row_);
+    auto* country = new LQPopUpButton(row_); // no input, but the keyboard has to get there
+    new LQInput(new LQForm(row_));           // a form of its own
+    auto* check = new LQCheckBox("Remember", row_);
+    auto* lines = new LQTextView(row_);
     show();
     // Where Tab is part of the text, Control and Shift lead on.
     const struct {
@@ -122,49 +123,49 @@ TEST_F(FormTest, goesRoundItsControlsWithTheTabKey) {
         {Qt::Key_Tab, {}, check},
         {Qt::Key_Tab, {}, lines->focusProxy()},
         {Qt::Key_Tab, {}, lines->focusProxy()},
-        {Qt::Key_Tab, Qt::ControlModifier, button},
+        {Qt::Key_Tab, Qt::ControlModifier, button_},
         {Qt::Key_Backtab, Qt::ShiftModifier, lines->focusProxy()},
         {Qt::Key_Backtab, Qt::ShiftModifier, check},
     };
     text->setFocus();
     for (const auto& [key, modifiers, next] : steps) {
-        QTest::keyClick(form.focusWidget(), key, modifiers);
+        QTest::keyClick(form_.focusWidget(), key, modifiers);
         EXPECT_TRUE(next->hasFocus());
     }
     EXPECT_EQ(lines->text(), "\t");
 }
 
 TEST_F(FormTest, stopsASubmitAtTheOwnersOwnRule) {
-    auto* text = new LQInput(row);
+    auto* text = new LQInput(row_);
     text->setText("123");
     QString told;
-    form.setFormDelegate(&form, {.validateInput =
-                                     [](ILQInput& input, QString& tips, LQFormValidationState state) {
-                                         tips = "not an address";
-                                         return state != LQFormValidationStateSubmit ||
-                                                LQFormUtils::isEmail(input.value().toString());
-                                     },
-                                 .didValidateInput = [&](ILQInput&, bool, const QString& tips,
-                                                         LQFormValidationState) { told = tips; }});
+    form_.setFormDelegate(&form_, {.validateInput =
+                                       [](ILQInput& input, QString& tips, LQFormValidationState state) {
+                                           tips = "not an address";
+                                           return state != LQFormValidationStateSubmit ||
+                                                  LQFormUtils::isEmail(input.value().toString());
+                                       },
+                                   .didValidateInput = [&](ILQInput&, bool, const QString& tips,
+                                                           LQFormValidationState) { told = tips; }});
     show();
     EXPECT_EQ(told, "");
-    form.submit();
+    form_.submit();
     EXPECT_EQ(told, "not an address");
-    EXPECT_TRUE(button->isEnabled());
+    EXPECT_TRUE(button_->isEnabled());
 }
 
 TEST_F(FormTest, keepsTypedTextWhenTheStyleChanges) {
-    auto* text = new LQInput(row);
+    auto* text = new LQInput(row_);
     text->setText("old");
-    auto* lines = new LQTextView(row);
+    auto* lines = new LQTextView(row_);
     show();
     text->setFocus();
-    QTest::keyClicks(form.focusWidget(), "er");
+    QTest::keyClicks(form_.focusWidget(), "er");
     LQAppearance::restyleAllViews();
     text->setPlaceholder("changed");
     EXPECT_EQ(text->text(), "older");
     lines->setFocus();
-    QTest::keyClick(form.focusWidget(), Qt::Key_Return);
+    QTest::keyClick(form_.focusWidget(), Qt::Key_Return);
     EXPECT_EQ(lines->text(), "\n");
 }
 

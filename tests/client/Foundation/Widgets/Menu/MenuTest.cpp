@@ -106,13 +106,13 @@ TEST(SegmentedControl, choosesByClickAndKey) {
 class PopoverTest : public testing::Test {
 protected:
     void SetUp() override {
-        window.setGeometry(300, 300, 400, 300);
-        button.setGeometry(150, 100, 60, 20);
-        window.show();
-        ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));
+        window_.setGeometry(300, 300, 400, 300);
+        button_.setGeometry(150, 100, 60, 20);
+        window_.show();
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(&window_));
     }
-    QWidget window;
-    QWidget button{&window};
+    QWidget window_;
+    QWidget button_{&window_};
 };
 
 TEST_F(PopoverTest, liesBesideItsViewAndFollowsTheWindow) {
@@ -120,17 +120,17 @@ TEST_F(PopoverTest, liesBesideItsViewAndFollowsTheWindow) {
     auto* content = new QWidget;
     content->setFixedSize(200, 120);
     popover.setContentView(content);
-    popover.showRelativeToRect(button.rect(), &button, Qt::BottomEdge);
+    popover.showRelativeToRect(button_.rect(), &button_, Qt::BottomEdge);
     ASSERT_TRUE(QTest::qWaitForWindowExposed(&popover));
-    const QRect target(button.mapToGlobal(QPoint(0, 0)), button.size());
+    const QRect target(button_.mapToGlobal(QPoint(0, 0)), button_.size());
     EXPECT_EQ(popover.y(), target.bottom() + 1);
     EXPECT_EQ(popover.geometry().center().x(), target.center().x());
     EXPECT_EQ(content->size(), QSize(200, 120));
     EXPECT_EQ(LQPopover::of(content), &popover);
-    EXPECT_EQ(LQPopover::of(&button), nullptr);
+    EXPECT_EQ(LQPopover::of(&button_), nullptr);
 
     const QPoint before = popover.pos();
-    window.move(window.pos() + QPoint(40, 30));
+    window_.move(window_.pos() + QPoint(40, 30));
     EXPECT_TRUE(QTest::qWaitFor([&] { return popover.pos() == before + QPoint(40, 30); }));
     QSignalSpy closed(&popover, &LQPopover::didClose);
     popover.close();
@@ -154,7 +154,7 @@ TEST_F(PopoverTest, takesTheKeysIntoItsList) {
                       }});
     popover.setContentView(list);
     popover.setContentSize({160, 132});
-    popover.showRelativeToRect(button.rect(), &button, Qt::BottomEdge);
+    popover.showRelativeToRect(button_.rect(), &button_, Qt::BottomEdge);
     ASSERT_TRUE(QTest::qWaitForWindowExposed(&popover));
     for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Return})
         QTest::keyClick(popover.windowHandle(), key);
@@ -169,20 +169,20 @@ TEST_F(PopoverTest, guidesOnceAndOnlyInItsVersion) {
 
     LQGuidePopover guide("7.0.6", "settings");
     guide.setTips("设置在这里哦~");
-    guide.showRelativeToRect(button.rect(), &button, Qt::BottomEdge);
+    guide.showRelativeToRect(button_.rect(), &button_, Qt::BottomEdge);
     EXPECT_TRUE(guide.isShown());
     EXPECT_TRUE(guide.needsShow());
 
     // One press closes the guide and reaches what it points at.
-    QPushButton target(&window);
-    target.setGeometry(button.geometry());
+    QPushButton target(&window_);
+    target.setGeometry(button_.geometry());
     target.show();
     QTest::mousePress(&guide, Qt::LeftButton, {},
                       guide.mapFromGlobal(target.mapToGlobal(target.rect().center())));
     EXPECT_FALSE(guide.isShown());
     EXPECT_TRUE(QTest::qWaitFor([&] { return target.isDown(); }));
     EXPECT_FALSE(guide.needsShow());
-    guide.showRelativeToRect(button.rect(), &button, Qt::BottomEdge);
+    guide.showRelativeToRect(button_.rect(), &button_, Qt::BottomEdge);
     EXPECT_FALSE(guide.isShown());
 
     LQGuidePopover next("7.1.0", "settings");

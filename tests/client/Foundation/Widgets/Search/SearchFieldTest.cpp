@@ -9,108 +9,108 @@ namespace {
 class SearchFieldTest : public testing::Test {
 protected:
     void SetUp() override {
-        delegate.didClick = [this] { calls << "click"; };
-        delegate.magnifyingButtonClicked = [this] { calls << "magnifier"; };
-        delegate.didBeginEditing = [this] { calls << "begin"; };
-        delegate.didEndEditing = [this] { calls << "end"; };
-        delegate.textDidChange = [this] { calls << "change"; };
-        field.setSearchDelegate(&field, delegate);
-        field.resize(200, 32);
-        window.resize(300, 100);
-        window.show();
-        window.activateWindow();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        delegate_.didClick = [this] { calls_ << "click"; };
+        delegate_.magnifyingButtonClicked = [this] { calls_ << "magnifier"; };
+        delegate_.didBeginEditing = [this] { calls_ << "begin"; };
+        delegate_.didEndEditing = [this] { calls_ << "end"; };
+        delegate_.textDidChange = [this] { calls_ << "change"; };
+        field_.setSearchDelegate(&field_, delegate_);
+        field_.resize(200, 32);
+        window_.resize(300, 100);
+        window_.show();
+        window_.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window_));
     }
 
-    void press(int x) { QTest::mouseClick(&field, Qt::LeftButton, {}, {x, 16}); }
-    LQButton* clearButton() { return field.findChild<LQButton*>(); }
+    void press(int x) { QTest::mouseClick(&field_, Qt::LeftButton, {}, {x, 16}); }
+    LQButton* clearButton() { return field_.findChild<LQButton*>(); }
 
-    QWidget window;
-    LQSearchField field{&window};
-    LQSearchFieldDelegate delegate;
-    QStringList calls;
+    QWidget window_;
+    LQSearchField field_{&window_};
+    LQSearchFieldDelegate delegate_;
+    QStringList calls_;
 };
 
 TEST_F(SearchFieldTest, hasThreeZones) {
-    field.setText("some text that is far too long for the field");
+    field_.setText("some text that is far too long for the field");
     EXPECT_EQ(clearButton()->x(), 165);
     EXPECT_EQ(clearButton()->size(), QSize(16, 16));
-    EXPECT_EQ(field.searchTextRect().x(), 47);
-    EXPECT_EQ(field.searchTextRect().width(), 118);
-    calls.clear();
+    EXPECT_EQ(field_.searchTextRect().x(), 47);
+    EXPECT_EQ(field_.searchTextRect().width(), 118);
+    calls_.clear();
     press(20);
-    EXPECT_EQ(calls, QStringList("magnifier"));
-    calls.clear();
+    EXPECT_EQ(calls_, QStringList("magnifier"));
+    calls_.clear();
     press(100);
     press(190); // beside the clear button
-    EXPECT_EQ(calls, QStringList("click"));
-    field.setText("");
+    EXPECT_EQ(calls_, QStringList("click"));
+    field_.setText("");
     press(190);
-    EXPECT_EQ(calls, QStringList({"click", "click"}));
+    EXPECT_EQ(calls_, QStringList({"click", "click"}));
 }
 
 TEST_F(SearchFieldTest, clearsUnlessItsOwnerRefuses) {
     EXPECT_TRUE(clearButton()->isHidden());
-    field.setFocus();
-    QTest::keyClicks(&field, "abc");
-    EXPECT_EQ(calls, QStringList({"begin", "change", "change", "change"}));
-    calls.clear();
+    field_.setFocus();
+    QTest::keyClicks(&field_, "abc");
+    EXPECT_EQ(calls_, QStringList({"begin", "change", "change", "change"}));
+    calls_.clear();
 
     bool allowed = false;
-    delegate.shouldClear = [&] { return allowed; };
-    field.setSearchDelegate(&field, delegate);
+    delegate_.shouldClear = [&] { return allowed; };
+    field_.setSearchDelegate(&field_, delegate_);
     QTest::mouseClick(clearButton(), Qt::LeftButton);
-    EXPECT_EQ(field.text(), "abc");
+    EXPECT_EQ(field_.text(), "abc");
     allowed = true;
     QTest::mouseClick(clearButton(), Qt::LeftButton);
-    EXPECT_EQ(field.text(), "");
+    EXPECT_EQ(field_.text(), "");
     EXPECT_TRUE(clearButton()->isHidden());
-    EXPECT_EQ(calls, QStringList("change"));
+    EXPECT_EQ(calls_, QStringList("change"));
 }
 
 TEST_F(SearchFieldTest, asksBeforeTypedTextChangesAndBeforeKeysWork) {
-    field.setText("12345");
-    delegate.shouldChangeText = [&](int start, int length, const QString& text) {
-        calls << QString("%1+%2=%3").arg(start).arg(length).arg(text);
+    field_.setText("12345");
+    delegate_.shouldChangeText = [&](int start, int length, const QString& text) {
+        calls_ << QString("%1+%2=%3").arg(start).arg(length).arg(text);
         return text != "x";
     };
-    delegate.shouldDeleteBackward = [] { return false; };
-    field.setSearchDelegate(&field, delegate);
-    field.setFocus();
-    calls.clear();
-    field.setSelection(1, 2);
-    QTest::keyClicks(&field, "x");
-    EXPECT_EQ(field.text(), "12345");
-    field.setSelection(1, 2);
-    QTest::keyClicks(&field, "a");
-    EXPECT_EQ(field.text(), "1a45");
-    QTest::keyClick(&field, Qt::Key_Backspace);
-    EXPECT_EQ(field.text(), "1a45");
-    EXPECT_THAT(calls, testing::AllOf(testing::Contains("1+2=x"), testing::Contains("1+2=a")));
-    QTest::keyClick(&field, Qt::Key_Escape);
-    EXPECT_FALSE(field.hasFocus());
-    EXPECT_EQ(calls.last(), "end");
+    delegate_.shouldDeleteBackward = [] { return false; };
+    field_.setSearchDelegate(&field_, delegate_);
+    field_.setFocus();
+    calls_.clear();
+    field_.setSelection(1, 2);
+    QTest::keyClicks(&field_, "x");
+    EXPECT_EQ(field_.text(), "12345");
+    field_.setSelection(1, 2);
+    QTest::keyClicks(&field_, "a");
+    EXPECT_EQ(field_.text(), "1a45");
+    QTest::keyClick(&field_, Qt::Key_Backspace);
+    EXPECT_EQ(field_.text(), "1a45");
+    EXPECT_THAT(calls_, testing::AllOf(testing::Contains("1+2=x"), testing::Contains("1+2=a")));
+    QTest::keyClick(&field_, Qt::Key_Escape);
+    EXPECT_FALSE(field_.hasFocus());
+    EXPECT_EQ(calls_.last(), "end");
 }
 
 TEST_F(SearchFieldTest, keepsTheKeyboardWhileItsOwnerRefusesToEndEditing) {
     bool mayEnd = false;
-    delegate.shouldEndEditing = [&] { return mayEnd; };
-    field.setSearchDelegate(&field, delegate);
-    QLineEdit other(&window);
+    delegate_.shouldEndEditing = [&] { return mayEnd; };
+    field_.setSearchDelegate(&field_, delegate_);
+    QLineEdit other(&window_);
     other.setGeometry(0, 50, 100, 30);
     other.show();
-    field.setFocus();
-    calls.clear();
+    field_.setFocus();
+    calls_.clear();
     QTest::mouseClick(&other, Qt::LeftButton);
-    QTest::keyClick(&field, Qt::Key_Tab);
-    EXPECT_TRUE(field.hasFocus());
-    QTest::keyClick(window.windowHandle(), 'a');
-    EXPECT_EQ(field.text(), "a");
-    EXPECT_EQ(calls, QStringList("change"));
+    QTest::keyClick(&field_, Qt::Key_Tab);
+    EXPECT_TRUE(field_.hasFocus());
+    QTest::keyClick(window_.windowHandle(), 'a');
+    EXPECT_EQ(field_.text(), "a");
+    EXPECT_EQ(calls_, QStringList("change"));
     mayEnd = true;
     QTest::mouseClick(&other, Qt::LeftButton);
     EXPECT_TRUE(other.hasFocus());
-    EXPECT_EQ(calls.last(), "end");
+    EXPECT_EQ(calls_.last(), "end");
 }
 
 } // namespace

@@ -23,153 +23,153 @@ public:
 class TableViewTest : public testing::Test {
 protected:
     void show(std::vector<int> itemCounts, int height = 300) {
-        items = std::move(itemCounts);
-        table.registerCell<SongCell>("song");
-        table.setDataSource(
-            &owner, {
-                        .numberOfRowsInSection = [this](int section) { return items[size_t(section)]; },
-                        .cellForRowAtIndexPath =
-                            [this](const LQIndexPath& path) {
-                                LQTableViewCell* cell = table.dequeueReusableCellWithIdentifier("song");
-                                cell->textLabel()->setText(QString("%1.%2").arg(path.section).arg(path.row));
-                                return cell;
-                            },
-                        .numberOfSections = [this] { return int(items.size()); },
-                    });
-        table.setDelegate(
-            &owner,
+        items_ = std::move(itemCounts);
+        table_.registerCell<SongCell>("song");
+        table_.setDataSource(
+            &owner_, {
+                         .numberOfRowsInSection = [this](int section) { return items_[size_t(section)]; },
+                         .cellForRowAtIndexPath =
+                             [this](const LQIndexPath& path) {
+                                 LQTableViewCell* cell = table_.dequeueReusableCellWithIdentifier("song");
+                                 cell->textLabel()->setText(QString("%1.%2").arg(path.section).arg(path.row));
+                                 return cell;
+                             },
+                         .numberOfSections = [this] { return int(items_.size()); },
+                     });
+        table_.setDelegate(
+            &owner_,
             {
                 .heightForHeaderInSection =
-                    [this](int section) { return section == 0 && hasHeader ? 36 : 0; },
+                    [this](int section) { return section == 0 && hasHeader_ ? 36 : 0; },
                 .viewForHeaderInSection = [](int) { return new LQSectionHeaderView; },
-                .shouldSelectRowAtIndexPath = [this](const LQIndexPath& path) { return path != refused; },
-                .didSelectRowAtIndexPath = [this](const LQIndexPath& path) { selected.push_back(path); },
-                .didDoubleClickAtIndexPath = [this](const auto& path) { doubleClicked.push_back(path); },
+                .shouldSelectRowAtIndexPath = [this](const LQIndexPath& path) { return path != refused_; },
+                .didSelectRowAtIndexPath = [this](const LQIndexPath& path) { selected_.push_back(path); },
+                .didDoubleClickAtIndexPath = [this](const auto& path) { doubleClicked_.push_back(path); },
             });
-        table.resize(240, height);
-        table.show();
-        ASSERT_TRUE(QTest::qWaitForWindowExposed(&table));
+        table_.resize(240, height);
+        table_.show();
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(&table_));
     }
 
-    QPoint middleOf(const LQIndexPath& path) { return table.cellForIndexPath(path)->geometry().center(); }
-    void click(const QPoint& at) { QTest::mouseClick(table.viewport(), Qt::LeftButton, {}, at); }
-    int rowWidgets() { return int(table.findChildren<SongCell*>().size()); }
+    QPoint middleOf(const LQIndexPath& path) { return table_.cellForIndexPath(path)->geometry().center(); }
+    void click(const QPoint& at) { QTest::mouseClick(table_.viewport(), Qt::LeftButton, {}, at); }
+    int rowWidgets() { return int(table_.findChildren<SongCell*>().size()); }
 
-    QObject owner;
-    std::vector<int> items;
-    bool hasHeader = false;
-    LQIndexPath refused{-9, -9};
-    std::vector<LQIndexPath> selected;
-    std::vector<std::optional<LQIndexPath>> doubleClicked;
-    LQTableView table;
+    QObject owner_;
+    std::vector<int> items_;
+    bool hasHeader_ = false;
+    LQIndexPath refused_{-9, -9};
+    std::vector<LQIndexPath> selected_;
+    std::vector<std::optional<LQIndexPath>> doubleClicked_;
+    LQTableView table_;
 };
 
 TEST_F(TableViewTest, hasWidgetsOnlyForTheRowsInSight) {
     show({100000});
-    table.scrollToRowAtIndexPath({0, 50000}, LQTableViewScrollPosition::Top, false);
-    ASSERT_NE(table.cellForIndexPath({0, 50000}), nullptr);
-    EXPECT_EQ(table.cellForIndexPath({0, 50000})->textLabel()->text(), "0.50000");
-    EXPECT_EQ(table.cellForIndexPath({0, 50000})->y(), 0);
-    EXPECT_EQ(table.cellForIndexPath({0, 0}), nullptr);
+    table_.scrollToRowAtIndexPath({0, 50000}, LQTableViewScrollPosition::Top, false);
+    ASSERT_NE(table_.cellForIndexPath({0, 50000}), nullptr);
+    EXPECT_EQ(table_.cellForIndexPath({0, 50000})->textLabel()->text(), "0.50000");
+    EXPECT_EQ(table_.cellForIndexPath({0, 50000})->y(), 0);
+    EXPECT_EQ(table_.cellForIndexPath({0, 0}), nullptr);
     for (int i = 0; i < 300; ++i)
-        table.verticalScrollBar()->setValue(i * 97);
+        table_.verticalScrollBar()->setValue(i * 97);
     EXPECT_LT(rowWidgets(), 20);
 }
 
 TEST_F(TableViewTest, tellsOfEachClickAlsoOnTheSelectedRow) {
-    hasHeader = true;
-    refused = {0, 2};
+    hasHeader_ = true;
+    refused_ = {0, 2};
     show({3, 1});
     click({20, 10}); // the header
     click(middleOf({0, 1}));
     click(middleOf({0, 1}));
     click(middleOf({0, 2}));
     click(middleOf({1, 0}));
-    EXPECT_THAT(selected, ElementsAre(LQIndexPath{0, 1}, LQIndexPath{0, 1}, LQIndexPath{1, 0}));
-    EXPECT_FALSE(table.cellForIndexPath({0, 1})->isSelected());
-    EXPECT_TRUE(table.cellForIndexPath({1, 0})->isSelected());
+    EXPECT_THAT(selected_, ElementsAre(LQIndexPath{0, 1}, LQIndexPath{0, 1}, LQIndexPath{1, 0}));
+    EXPECT_FALSE(table_.cellForIndexPath({0, 1})->isSelected());
+    EXPECT_TRUE(table_.cellForIndexPath({1, 0})->isSelected());
 }
 
 TEST_F(TableViewTest, movesTheSelectionWithoutAWord) {
     show({3});
-    table.selectLowerRow();
-    table.selectLowerRow();
-    EXPECT_TRUE(table.cellForIndexPath({0, 1})->isSelected());
-    EXPECT_FALSE(table.cellForIndexPath({0, 0})->isSelected());
-    EXPECT_TRUE(selected.empty());
+    table_.selectLowerRow();
+    table_.selectLowerRow();
+    EXPECT_TRUE(table_.cellForIndexPath({0, 1})->isSelected());
+    EXPECT_FALSE(table_.cellForIndexPath({0, 0})->isSelected());
+    EXPECT_TRUE(selected_.empty());
     click(middleOf({0, 1}));
-    EXPECT_EQ(selected.size(), 1u);
+    EXPECT_EQ(selected_.size(), 1u);
 }
 
 TEST_F(TableViewTest, tellsOfDoubleClicksAlsoBelowTheLastRow) {
     show({2});
-    QTest::mouseDClick(table.viewport(), Qt::LeftButton, {}, middleOf({0, 1}));
-    QTest::mouseDClick(table.viewport(), Qt::LeftButton, {}, {20, 250});
-    EXPECT_THAT(doubleClicked, ElementsAre(LQIndexPath{0, 1}, std::nullopt));
+    QTest::mouseDClick(table_.viewport(), Qt::LeftButton, {}, middleOf({0, 1}));
+    QTest::mouseDClick(table_.viewport(), Qt::LeftButton, {}, {20, 250});
+    EXPECT_THAT(doubleClicked_, ElementsAre(LQIndexPath{0, 1}, std::nullopt));
 }
 
 TEST_F(TableViewTest, showsTheSelectionOnTheRightRowAfterScrolling) {
     show({1000});
     click(middleOf({0, 1}));
-    table.scrollToRowAtIndexPath({0, 500}, LQTableViewScrollPosition::Middle, false);
-    for (const LQTableViewCell* cell : table.findChildren<SongCell*>())
+    table_.scrollToRowAtIndexPath({0, 500}, LQTableViewScrollPosition::Middle, false);
+    for (const LQTableViewCell* cell : table_.findChildren<SongCell*>())
         EXPECT_FALSE(cell->isVisible() && cell->isSelected());
-    table.scrollToRowAtIndexPath({0, 0}, LQTableViewScrollPosition::Top, false);
-    EXPECT_TRUE(table.cellForIndexPath({0, 1})->isSelected());
+    table_.scrollToRowAtIndexPath({0, 0}, LQTableViewScrollPosition::Top, false);
+    EXPECT_TRUE(table_.cellForIndexPath({0, 1})->isSelected());
 }
 
 TEST_F(TableViewTest, movesOneHighlightWithTheKeysAndChoosesWithReturn) {
-    hasHeader = true;
+    hasHeader_ = true;
     show({100});
-    table.highlightUpperRow();
-    EXPECT_EQ(table.indexPathForHighlightedRow(), std::nullopt);
+    table_.highlightUpperRow();
+    EXPECT_EQ(table_.indexPathForHighlightedRow(), std::nullopt);
     for (int i = 0; i < 30; ++i)
-        QTest::keyClick(&table, Qt::Key_Down);
-    EXPECT_EQ(table.indexPathForHighlightedRow(), (LQIndexPath{0, 29})); // scrolled into sight
-    QTest::keyClick(&table, Qt::Key_End);
-    QTest::keyClick(&table, Qt::Key_Down);
-    EXPECT_EQ(table.indexPathForHighlightedRow(), (LQIndexPath{0, 99}));
-    EXPECT_TRUE(selected.empty());
-    QTest::keyClick(&table, Qt::Key_Return);
-    EXPECT_THAT(selected, ElementsAre(LQIndexPath{0, 99}));
-    table.reloadData();
-    EXPECT_EQ(table.indexPathForHighlightedRow(), std::nullopt);
+        QTest::keyClick(&table_, Qt::Key_Down);
+    EXPECT_EQ(table_.indexPathForHighlightedRow(), (LQIndexPath{0, 29})); // scrolled into sight
+    QTest::keyClick(&table_, Qt::Key_End);
+    QTest::keyClick(&table_, Qt::Key_Down);
+    EXPECT_EQ(table_.indexPathForHighlightedRow(), (LQIndexPath{0, 99}));
+    EXPECT_TRUE(selected_.empty());
+    QTest::keyClick(&table_, Qt::Key_Return);
+    EXPECT_THAT(selected_, ElementsAre(LQIndexPath{0, 99}));
+    table_.reloadData();
+    EXPECT_EQ(table_.indexPathForHighlightedRow(), std::nullopt);
 }
 
 TEST_F(TableViewTest, isAListOfNamedItemsToAssistiveTools) {
     show({3});
-    QAccessibleInterface* row = QAccessible::queryAccessibleInterface(table.cellForIndexPath({0, 1}));
+    QAccessibleInterface* row = QAccessible::queryAccessibleInterface(table_.cellForIndexPath({0, 1}));
     EXPECT_EQ(row->role(), QAccessible::ListItem);
     EXPECT_EQ(row->text(QAccessible::Name), "0.1");
     click(middleOf({0, 1}));
     EXPECT_TRUE(row->state().selected);
-    EXPECT_EQ(QAccessible::queryAccessibleInterface(&table)->role(), QAccessible::List);
+    EXPECT_EQ(QAccessible::queryAccessibleInterface(&table_)->role(), QAccessible::List);
 }
 
 TEST_F(TableViewTest, highlightsTheRowUnderThePointer) {
     show({100});
-    QTest::mouseMove(&table, middleOf({0, 2}));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return table.indexPathForHighlightedRow() == LQIndexPath{0, 2}; }));
-    table.verticalScrollBar()->setValue(44 * 10); // other rows come under it
-    EXPECT_EQ(table.indexPathForHighlightedRow(), (LQIndexPath{0, 12}));
-    EXPECT_TRUE(table.cellForIndexPath({0, 12})->textLabel()->isHighlighted());
+    QTest::mouseMove(&table_, middleOf({0, 2}));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return table_.indexPathForHighlightedRow() == LQIndexPath{0, 2}; }));
+    table_.verticalScrollBar()->setValue(44 * 10); // other rows come under it
+    EXPECT_EQ(table_.indexPathForHighlightedRow(), (LQIndexPath{0, 12}));
+    EXPECT_TRUE(table_.cellForIndexPath({0, 12})->textLabel()->isHighlighted());
 }
 
 TEST_F(TableViewTest, glidesWithAWheelAndMovesAtOnceWithATouchpad) {
     show({100});
-    QScrollBar* bar = table.verticalScrollBar();
+    QScrollBar* bar = table_.verticalScrollBar();
     // The event has to find its way up from what lies under the pointer.
     const auto turn = [&](int angle, QWidget* under) {
-        QWheelEvent wheel({20, 10}, table.mapToGlobal(QPoint(20, 10)), {}, {0, angle}, {}, {},
+        QWheelEvent wheel({20, 10}, table_.mapToGlobal(QPoint(20, 10)), {}, {0, angle}, {}, {},
                           Qt::NoScrollPhase, false);
         QSpontaneKeyEvent::setSpontaneous(&wheel);
         qApp->notify(under, &wheel);
     };
-    QWidget* cell = table.cellForIndexPath({0, 0});
+    QWidget* cell = table_.cellForIndexPath({0, 0});
     turn(-20, cell);
     EXPECT_GT(bar->value(), 0);
     const int once = bar->value();
-    turn(-20, table.childAt(table.width() - 2, 20));
+    turn(-20, table_.childAt(table_.width() - 2, 20));
     EXPECT_EQ(bar->value(), 2 * once) << "over the scroll bar";
     turn(-120, cell);
     turn(-120, cell);
@@ -179,16 +179,16 @@ TEST_F(TableViewTest, glidesWithAWheelAndMovesAtOnceWithATouchpad) {
 
 TEST_F(TableViewTest, reloadsSingleRowsAndSurvivesAnOwnerThatIsGone) {
     show({5, 5});
-    table.cellForIndexPath({1, 0})->textLabel()->setText("stale");
-    table.reloadIndexPath({7, 0});
-    table.reloadIndexPath({1, 0});
-    EXPECT_EQ(table.cellForIndexPath({1, 0})->textLabel()->text(), "1.0");
-    table.cellForIndexPath({0, 3})->textLabel()->setText("stale");
-    table.reloadSections({0});
-    EXPECT_EQ(table.cellForIndexPath({0, 3})->textLabel()->text(), "0.3");
-    EXPECT_GT(table.cellForIndexPath({0, 3})->x(), 0); // on its way in
-    EXPECT_EQ(table.cellForIndexPath({1, 0})->x(), 0);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return table.cellForIndexPath({0, 3})->x() == 0; }));
+    table_.cellForIndexPath({1, 0})->textLabel()->setText("stale");
+    table_.reloadIndexPath({7, 0});
+    table_.reloadIndexPath({1, 0});
+    EXPECT_EQ(table_.cellForIndexPath({1, 0})->textLabel()->text(), "1.0");
+    table_.cellForIndexPath({0, 3})->textLabel()->setText("stale");
+    table_.reloadSections({0});
+    EXPECT_EQ(table_.cellForIndexPath({0, 3})->textLabel()->text(), "0.3");
+    EXPECT_GT(table_.cellForIndexPath({0, 3})->x(), 0); // on its way in
+    EXPECT_EQ(table_.cellForIndexPath({1, 0})->x(), 0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return table_.cellForIndexPath({0, 3})->x() == 0; }));
 
     LQTableView orphan;
     auto gone = std::make_unique<QObject>();
@@ -205,7 +205,7 @@ TEST_F(TableViewTest, offersDropsOntoRowsAndIntoTheNearerGap) {
     LQTableViewDataSource source;
     source.numberOfRowsInSection = [](int) { return 5; };
     source.cellForRowAtIndexPath = [this](const LQIndexPath&) {
-        return table.dequeueReusableCellWithIdentifier("song");
+        return table_.dequeueReusableCellWithIdentifier("song");
     };
     source.validateDrop = [](const QDropEvent&, const LQTableDrop& drop) {
         return drop.above || drop.row == 3 ? Qt::MoveAction : Qt::IgnoreAction;
@@ -214,15 +214,15 @@ TEST_F(TableViewTest, offersDropsOntoRowsAndIntoTheNearerGap) {
         dropped.emplace_back(drop.row, drop.above);
         return true;
     };
-    table.setDataSource(&owner, source);
+    table_.setDataSource(&owner_, source);
 
     QMimeData song;
     song.setText("song");
     for (const int y : {2, 44 + 25, 3 * 44 + 22, 280}) { // the top, row 1 below its middle, row 3, the end
         QDragEnterEvent enter({20, y}, Qt::MoveAction, &song, Qt::LeftButton, {});
-        QApplication::sendEvent(table.viewport(), &enter);
+        QApplication::sendEvent(table_.viewport(), &enter);
         QDropEvent drop(QPointF(20, y), Qt::MoveAction, &song, Qt::LeftButton, {});
-        QApplication::sendEvent(table.viewport(), &drop);
+        QApplication::sendEvent(table_.viewport(), &drop);
         EXPECT_TRUE(drop.isAccepted());
     }
     EXPECT_THAT(dropped,

@@ -22,53 +22,53 @@ void drag(QWidget& widget, QPoint from, QPoint to) {
 class SliderBarTest : public testing::Test {
 protected:
     SliderBarTest() {
-        knob->resize(20, 20);
-        bar.resize(300, 20);
-        bar.setIndicatorView(knob);
-        bar.setDidBeginTouch([this] { calls += 'b'; });
-        bar.setDidMoveTouch([this] { calls += 'm'; });
-        bar.setDidEndTouch([this] { calls += 'e'; });
-        bar.show();
+        knob_->resize(20, 20);
+        bar_.resize(300, 20);
+        bar_.setIndicatorView(knob_);
+        bar_.setDidBeginTouch([this] { calls_ += 'b'; });
+        bar_.setDidMoveTouch([this] { calls_ += 'm'; });
+        bar_.setDidEndTouch([this] { calls_ += 'e'; });
+        bar_.show();
     }
 
-    LQSliderBar bar;
-    QWidget* knob = new QWidget;
-    std::string calls;
+    LQSliderBar bar_;
+    QWidget* knob_ = new QWidget;
+    std::string calls_;
 };
 
 TEST_F(SliderBarTest, keepsTheKnobInsideTheBar) {
     const std::pair<double, int> places[] = {{0.5, 140}, {1, 280}, {1.5, 280}, {-0.2, 0}};
     for (const auto& [value, x] : places) {
-        bar.setValue(value);
-        EXPECT_EQ(knob->x(), x) << value;
+        bar_.setValue(value);
+        EXPECT_EQ(knob_->x(), x) << value;
     }
-    EXPECT_EQ(bar.prevValue(), 1);
-    EXPECT_EQ(bar.value(), 0);
-    EXPECT_EQ(calls, "");
-    bar.setMaxValue(0); // an empty range has one place
-    EXPECT_EQ(knob->x(), 0);
+    EXPECT_EQ(bar_.prevValue(), 1);
+    EXPECT_EQ(bar_.value(), 0);
+    EXPECT_EQ(calls_, "");
+    bar_.setMaxValue(0); // an empty range has one place
+    EXPECT_EQ(knob_->x(), 0);
 }
 
 TEST_F(SliderBarTest, jumpsOnAClickAndFollowsOnlyTheKnob) {
-    QTest::mouseClick(&bar, Qt::LeftButton, {}, {150, 10});
-    EXPECT_NEAR(bar.value(), 0.5, 1e-6);
-    EXPECT_EQ(calls, "e");
+    QTest::mouseClick(&bar_, Qt::LeftButton, {}, {150, 10});
+    EXPECT_NEAR(bar_.value(), 0.5, 1e-6);
+    EXPECT_EQ(calls_, "e");
 
-    drag(bar, {20, 10}, {250, 10}); // the track
-    EXPECT_NEAR(bar.value(), 0.5, 1e-6);
-    QTest::mouseClick(&bar, Qt::LeftButton, {}, {145, 10}); // a click on the knob
-    EXPECT_EQ(calls, "e");
-    drag(bar, {145, 5}, {145, 15}); // up and down
-    EXPECT_EQ(calls, "e");
+    drag(bar_, {20, 10}, {250, 10}); // the track
+    EXPECT_NEAR(bar_.value(), 0.5, 1e-6);
+    QTest::mouseClick(&bar_, Qt::LeftButton, {}, {145, 10}); // a click on the knob
+    EXPECT_EQ(calls_, "e");
+    drag(bar_, {145, 5}, {145, 15}); // up and down
+    EXPECT_EQ(calls_, "e");
 
-    drag(bar, {145, 10}, {215, 10}); // held 5 pixels from its left
-    EXPECT_NEAR(bar.value(), 0.75, 1e-6);
-    EXPECT_EQ(calls, "ebmme");
-    EXPECT_FALSE(bar.isHighlighted());
+    drag(bar_, {145, 10}, {215, 10}); // held 5 pixels from its left
+    EXPECT_NEAR(bar_.value(), 0.75, 1e-6);
+    EXPECT_EQ(calls_, "ebmme");
+    EXPECT_FALSE(bar_.isHighlighted());
 
-    QTest::keyClick(&bar, Qt::Key_Home);
-    EXPECT_EQ(bar.value(), 0);
-    EXPECT_EQ(calls, "ebmmee");
+    QTest::keyClick(&bar_, Qt::Key_Home);
+    EXPECT_EQ(bar_.value(), 0);
+    EXPECT_EQ(calls_, "ebmmee");
 }
 
 TEST(Slider, placesKnobAndFill) {

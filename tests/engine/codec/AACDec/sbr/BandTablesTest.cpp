@@ -29,7 +29,7 @@ TEST(SbrBandTables, StayWithinTheirLimits) {
             header.bands.alterScale = take(1);
             header.bands.crossoverBand = take(3);
             header.bands.noiseBands = header.limiterBands = take(2);
-            const auto tables = kwSBRDecUpdateFreqTables(header, rateIndex);
+            const auto tables = makeBandTables(header, rateIndex);
             if (!tables)
                 continue;
             ++built;
@@ -59,7 +59,7 @@ TEST(SbrBandTables, StayWithinTheirLimits) {
 TEST(SbrBandTables, BuildKnownHeaders) {
     SbrHeaderParams header;
     header.bands = {5, 14, 0, 0, 0, 0};
-    const auto tables = kwSBRDecUpdateFreqTables(header, get_sr_index(48000)).value();
+    const auto tables = makeBandTables(header, sampleRateIndex(48000)).value();
     std::vector<int> master;
     for (int edge = 13; edge <= 24; ++edge)
         master.push_back(edge);
@@ -70,13 +70,13 @@ TEST(SbrBandTables, BuildKnownHeaders) {
     EXPECT_EQ(tables.noiseBands, 1);
 
     header.limiterBands = 0;
-    EXPECT_EQ(kwSBRDecUpdateFreqTables(header, get_sr_index(48000))->limiterBands, 1);
+    EXPECT_EQ(makeBandTables(header, sampleRateIndex(48000))->limiterBands, 1);
 }
 
 TEST(SbrBandTables, RefuseACrossoverBeyondAllBands) {
     SbrHeaderParams header;
     header.bands = {15, 0, 0, 1, 7, 2};
-    EXPECT_FALSE(kwSBRDecUpdateFreqTables(header, get_sr_index(48000)));
+    EXPECT_FALSE(makeBandTables(header, sampleRateIndex(48000)));
 }
 
 // The standard defines the lowest start and stop frequencies in hertz, and the
@@ -99,7 +99,7 @@ TEST(SbrBandTables, StartAndStopWhereTheStandardSays) {
         long stop = band(2 * lowest);
         for (uint8_t i = 0; i < 13; stop += steps[i++]) {
             header.bands.stopFrequency = i;
-            const auto tables = kwSBRDecUpdateFreqTables(header, rateIndex);
+            const auto tables = makeBandTables(header, rateIndex);
             EXPECT_TRUE(!tables || tables->end() == stop) << rate << ", " << int{i};
         }
     }

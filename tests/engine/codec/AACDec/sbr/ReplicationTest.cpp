@@ -21,7 +21,7 @@ SbrHeaderParams usualHeader() {
 }
 
 SbrBandTables tablesOf(const SbrHeaderParams& header, int coreRate = rate) {
-    return kwSBRDecUpdateFreqTables(header, get_sr_index(2 * coreRate)).value();
+    return makeBandTables(header, sampleRateIndex(2 * coreRate)).value();
 }
 
 TEST(SbrReplication, MatchesThePackagedDecoder) {
@@ -207,9 +207,9 @@ TEST(SbrReplication, KnowsEveryCodewordOfStereoImages) {
         int mode, lowest, highest;
     };
     const Case cases[] = {
-        {fHuffIidBook, false, false, 1, -7, 7},       {tHuffIidBook, true, false, 1, -7, 7},
-        {fHuffIidFineBook, false, false, 4, -15, 15}, {tHuffIidFineBook, true, false, 4, -15, 15},
-        {fHuffIccBook, false, true, 1, 0, 7},         {tHuffIccBook, true, true, 1, 0, 7},
+        {iidFrequencyBook, false, false, 1, -7, 7},       {iidTimeBook, true, false, 1, -7, 7},
+        {iidFineFrequencyBook, false, false, 4, -15, 15}, {iidFineTimeBook, true, false, 4, -15, 15},
+        {iccFrequencyBook, false, true, 1, 0, 7},         {iccTimeBook, true, true, 1, 0, 7},
     };
     const SbrHeaderParams header = usualHeader();
     for (const Case& each : cases) {

@@ -17,7 +17,7 @@ constexpr int usualRate = 24000;
 SbrPlan plan(int channels, bool withHeader = true, int coreRate = usualRate) {
     SbrHeaderParams header;
     header.bands = {11, 8, 2, 1, 0, 1};
-    const auto tables = kwSBRDecUpdateFreqTables(header, get_sr_index(2 * coreRate)).value();
+    const auto tables = makeBandTables(header, sampleRateIndex(2 * coreRate)).value();
     SbrPlan plan = plainPlan(header, tables, channels);
     for (SbrChannelPlan& channel : plan.channels)
         channel.sinusoids.assign(tables.highBands, true);
@@ -47,9 +47,9 @@ protected:
         output.assign(4096, 0);
         const std::vector<float> silence(1024);
         const SbrChannel io[] = {{silence.data(), output.data(), 2}, {silence.data(), output.data() + 1, 2}};
-        int32_t result = decoder->kwSBRExtData(element, payload);
+        int32_t result = decoder->readPayload(element, payload);
         if (result == 0)
-            result = decoder->DecodeSBRData(element, std::span(io).first(channels));
+            result = decoder->decode(element, std::span(io).first(channels));
         if (result != 0) {
             EXPECT_EQ(result, result::sbrError);
             return Error;
@@ -74,7 +74,7 @@ TEST_F(SbrDecoderTest, OnlyUpsamplesUntilAHeaderComes) {
     EXPECT_EQ(hear(withUnusableHeader(plan(1))), Nothing);
     EXPECT_EQ(hear(plan(1)), Sound);
     EXPECT_EQ(hear(plan(1, false)), Sound);
-    decoder->ReSetSBRDate();
+    decoder->reset();
     EXPECT_EQ(hearTwice(plan(1, false)), Nothing);
 }
 
@@ -142,7 +142,7 @@ TEST_F(SbrDecoderTest, RefusesStereoImagesOfPairs) {
 }
 
 TEST_F(SbrDecoderTest, RefusesANinthChannel) {
-    EXPECT_EQ(decoder->kwSBRExtData({true, 7, 8, usualRate}, writeSbr(plan(2))), result::sbrError);
+    EXPECT_EQ(decoder->readPayload({true, 7, 8, usualRate}, writeSbr(plan(2))), result::sbrError);
 }
 
 TEST_F(SbrDecoderTest, SurvivesDamage) {
@@ -174,7 +174,7 @@ TEST(SbrGrid, KeepsToFiveEnvelopes) {
     const Bytes bytes = writer.bytes();
     BitReader reader(bytes);
     SbrFrameGrid grid;
-    ASSERT_TRUE(kwExtFrameInfo(reader, 1, grid));
+    ASSERT_TRUE(readFrameGrid(reader, 1, grid));
     EXPECT_THAT(grid.borders, ::testing::ElementsAre(0, 4, 8, 12, 28, 32));
     EXPECT_EQ(reader.position(), writer.size());
 }
@@ -183,7 +183,7 @@ TEST(SbrGrid, RefusesEightEnvelopes) {
     const uint8_t bits = 0b0011'0000;
     BitReader reader({&bits, 1});
     SbrFrameGrid grid;
-    EXPECT_FALSE(kwExtFrameInfo(reader, 1, grid));
+    EXPECT_FALSE(readFrameGrid(reader, 1, grid));
 }
 
 } // namespace

@@ -60,9 +60,8 @@ BothSounds decodeBoth(int coreRate, int coreChannels, std::span<const Bytes> cor
         for (int c = 0; c < coreChannels; ++c)
             channels.push_back({samples[c].data(), output.data() + c, 2});
         const auto& theirs = theirFrames[i].channels;
-        if (decoder.kwSBRExtData(element, payloads[i]) != 0 ||
-            decoder.DecodeSBRData(element, channels) != 0 || theirs.empty() ||
-            theirs[0].size() != samplesPerFrame) {
+        if (decoder.readPayload(element, payloads[i]) != 0 || decoder.decode(element, channels) != 0 ||
+            theirs.empty() || theirs[0].size() != samplesPerFrame) {
             ++sounds.rejected;
             continue;
         }

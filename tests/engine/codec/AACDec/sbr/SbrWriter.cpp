@@ -127,8 +127,8 @@ void writePs(BitWriter& writer, const PsPlan& plan) {
         }
     };
     const bool fine = plan.iidMode >= 3;
-    write(plan.iid, fine ? tHuffIidFineBook : tHuffIidBook, fine ? fHuffIidFineBook : fHuffIidBook);
-    write(plan.icc, tHuffIccBook, fHuffIccBook);
+    write(plan.iid, fine ? iidFineTimeBook : iidTimeBook, fine ? iidFineFrequencyBook : iidFrequencyBook);
+    write(plan.icc, iccTimeBook, iccFrequencyBook);
     if (plan.extension) {
         writer.write(2, 4);
         writer.write(0x5a5a, 16);

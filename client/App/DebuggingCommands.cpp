@@ -1,8 +1,9 @@
-#include "ShellCommands.h"
+#include "DebuggingCommands.h"
 
 #include "Base/Environment/LQEnvironment.h"
 #include "Base/Utils/LQURLUtils.h"
-#include "Shell/Neighbours.h"
+#include "Neighbours/Neighbours.h"
+#include "Shell/Command/LQCommandManager.h"
 #include "Statistics/LQStatistics.h"
 #include "Widgets/HUD/LQToast.h"
 
@@ -58,17 +59,26 @@ void setUpgradeUrl() {
     LQEnvironment::environment().setUpgradeFeedsUrl({});
 }
 
+class LQDebuggingCommand : public LQFunctionRouteCommand {
+public:
+    LQDebuggingCommand()
+        : LQFunctionRouteCommand(
+              u"debug"_s,
+              {
+                  {u"track/on"_s, [](const QVariantMap&) { track(true); }},
+                  {u"track/off"_s, [](const QVariantMap&) { track(false); }},
+                  {u"env/show"_s, [](const QVariantMap&) { showEnvironment(); }},
+                  {u"env/debug"_s, setEnvironment(LQEnvironment::Test)},
+                  {u"env/preview"_s, setEnvironment(LQEnvironment::PreRelease)},
+                  {u"env/release"_s, setEnvironment(LQEnvironment::Production)},
+                  {u"update/url"_s,
+                   [](const QVariantMap&) { LQToast::show(LQEnvironment::environment().upgradeFeedsUrl()); }},
+                  {u"update/seturl"_s, [](const QVariantMap&) { setUpgradeUrl(); }},
+              }) {}
+};
+
 } // namespace
 
-LQDebuggingCommand::LQDebuggingCommand()
-    : LQFunctionRouteCommand({
-          {u"track/on"_s, [](const QVariantMap&) { track(true); }},
-          {u"track/off"_s, [](const QVariantMap&) { track(false); }},
-          {u"env/show"_s, [](const QVariantMap&) { showEnvironment(); }},
-          {u"env/debug"_s, setEnvironment(LQEnvironment::Test)},
-          {u"env/preview"_s, setEnvironment(LQEnvironment::PreRelease)},
-          {u"env/release"_s, setEnvironment(LQEnvironment::Production)},
-          {u"update/url"_s,
-           [](const QVariantMap&) { LQToast::show(LQEnvironment::environment().upgradeFeedsUrl()); }},
-          {u"update/seturl"_s, [](const QVariantMap&) { setUpgradeUrl(); }},
-      }) {}
+void registerDebuggingCommands() {
+    LQCommandManager::sharedInstance().registerCommands<LQDebuggingCommand>();
+}

@@ -9,9 +9,9 @@ public:
     }
 
     // Whether the user has played anything since the start.
-    bool didStartPlay() const { return m_didStartPlay; }
-    void playerDidStartPlay() { m_didStartPlay = true; }
+    bool didStartPlay() const { return didStartPlay_; }
+    void playerDidStartPlay() { didStartPlay_ = true; }
 
 private:
-    bool m_didStartPlay = false;
+    bool didStartPlay_ = false;
 };

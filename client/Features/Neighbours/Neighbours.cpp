@@ -1,8 +1,8 @@
 #include "Neighbours.h"
 
-#include "HostedPages.h"
-#include "LQShell.h"
 #include "Shell/Command/LQCommandManager.h"
+#include "Shell/HostedPages.h"
+#include "Shell/LQShell.h"
 #include "Widgets/HUD/LQToast.h"
 #include "Widgets/Search/LQSearchField.h"
 
@@ -57,25 +57,6 @@ void PlayerNeighbour::playWithSongIds(const QStringList&, const QString&) {
     tellMissing(u"播放"_s);
 }
 
-QWidget* PlayerPanelsNeighbour::makeImmersivePlayer() {
-    tellMissing(u"播放页"_s);
-    return nullptr;
-}
-
-QWidget* PlayerPanelsNeighbour::makePlayList() {
-    tellMissing(u"播放列表"_s);
-    return nullptr;
-}
-
-QWidget* PlayerPanelsNeighbour::makeMiniPlayer() {
-    tellMissing(u"迷你模式"_s);
-    return nullptr;
-}
-
-void PlayerPanelsNeighbour::toggleDesktopLyrics() {
-    tellMissing(u"桌面歌词"_s);
-}
-
 void SongCollectNeighbour::registerLQShell() {
     LQMissingCommand::registerFor(u"添加到歌单"_s, {u"lqcommand://song/addToCollect"_s});
 }
@@ -123,13 +104,13 @@ QWidget* SearchNeighbour::mainSearchField() {
         if (const QString query = field->text().trimmed(); !query.isEmpty())
             Neighbours::all().search->searchQuery(query, {});
     });
-    m_field = field;
+    field_ = field;
     return field;
 }
 
 void SearchNeighbour::active() {
-    if (m_field)
-        m_field->setFocus(Qt::ShortcutFocusReason);
+    if (field_)
+        field_->setFocus(Qt::ShortcutFocusReason);
 }
 
 void SearchNeighbour::searchQuery(const QString& query, const QVariantMap& params) {
@@ -142,33 +123,4 @@ void SearchNeighbour::searchQuery(const QString& query, const QVariantMap& param
 
 void SharingNeighbour::showPicker(const QString&, const QString&) {
     tellMissing(u"分享"_s);
-}
-
-QWidget* SettingsNeighbour::settingsPage() {
-    tellMissing(u"设置"_s);
-    return nullptr;
-}
-
-void SettingsNeighbour::showAbout() {
-    tellMissing(u"关于"_s);
-}
-
-void SettingsNeighbour::showFeedback() {
-    tellMissing(u"意见反馈"_s);
-}
-
-void MainWindowNeighbour::checkForUpdate() {
-    tellMissing(u"检查更新"_s);
-}
-
-void MainWindowNeighbour::enterOrExitMiniMode() {
-    tellMissing(u"迷你模式"_s);
-}
-
-void MainWindowNeighbour::showOrHiddenPlayList() {
-    tellMissing(u"播放列表"_s);
-}
-
-void MainWindowNeighbour::showOrHiddenImmersivePlayer() {
-    tellMissing(u"播放页"_s);
 }

@@ -20,6 +20,13 @@
 inline const QString LQUserDidChangeNotification = QStringLiteral("LQUserDidChangeNotification");
 inline const QString LQUserCollectDidChangeNotification =
     QStringLiteral("LQUserCollectDidChangeNotification");
+// id, type ("collect" or "album"), action, title, logo, favorite: of song lists as well
+inline const QString LQFavoriteAlbumDidChangeNotification =
+    QStringLiteral("LQFavoriteAlbumDidChangeNotification");
+inline const QString LQFavoriteSongDidChangeNotification =
+    QStringLiteral("LQFavoriteSongDidChangeNotification");
+inline const QString LQCollectSongsDidChangeNotification = // collectId
+    QStringLiteral("LQCollectSongsDidChangeNotification");
 inline const QString LQPlayItemChangedNotification = QStringLiteral("LQPlayItemChangedNotification");
 inline const QString LQPlayerStatusChangedNotification = QStringLiteral("LQPlayerStatusChangedNotification");
 inline const QString LQPlayerVolumeChangedNotification = QStringLiteral("LQPlayerVolumeChangedNotification");
@@ -36,7 +43,8 @@ public:
     virtual void showUserInfo(QWidget*) {} // the profile, at this view
 };
 
-// The song, as pages get it: audioId, songId, songName, albumLogo, artistName, duration (ms).
+class LQSong;
+
 class PlayerNeighbour {
 public:
     enum State { Playing, Paused, Stopped };
@@ -54,22 +62,21 @@ public:
     virtual void playPrevious() {}
     virtual void seek(double) {} // 0 to 1 of the song
     virtual State playState() const { return Stopped; }
-    virtual QVariantMap currentSong() const { return {}; }
+    virtual std::shared_ptr<LQSong> currentSong() const { return nullptr; }
     virtual double position() const { return 0; } // seconds
     virtual double duration() const { return 0; } // seconds; 0: not known
     virtual double volume() const { return 1; }
     virtual void setVolume(double) {} // announced
 };
 
-// The player's views. Each is made anew and belongs to the caller; null: there is none yet.
-class PlayerPanelsNeighbour {
-public:
-    virtual ~PlayerPanelsNeighbour() = default;
-    virtual QWidget* makeImmersivePlayer(); // fills the window below the play bar
-    virtual QWidget* makePlayList();
-    virtual QWidget* makeMiniPlayer();
-    virtual QWidget* makeFullScreenPlayer() { return nullptr; } // the main window then fills the screen
-    virtual void toggleDesktopLyrics();
+// The player's views. Each is made anew and belongs to the caller. A function
+// that isn't there hides the controls that would call it.
+struct PlayerPanels {
+    std::function<QWidget*()> makeImmersivePlayer; // fills the window below the play bar
+    std::function<QWidget*()> makePlayList;
+    std::function<QWidget*()> makeMiniPlayer;
+    std::function<QWidget*()> makeFullScreenPlayer; // without it the main window fills the screen
+    std::function<void()> toggleDesktopLyrics;
 };
 
 // Favourite songs and song lists of the signed-in user.
@@ -124,7 +131,7 @@ public:
     virtual void searchQuery(const QString& query, const QVariantMap& params);
 
 private:
-    QPointer<QWidget> m_field;
+    QPointer<QWidget> field_;
 };
 
 class SharingNeighbour {
@@ -145,13 +152,15 @@ public:
 class SettingsNeighbour {
 public:
     virtual ~SettingsNeighbour() = default;
-    virtual QWidget* settingsPage(); // null: none; the caller places it, the module keeps it
+    virtual QWidget* settingsPage() {
+        return nullptr;
+    } // null: none; the caller places it, the module keeps it
     virtual bool isShownSettings() const { return false; }
     virtual void setUp() {} // hot keys, sleep prevention, caches
     virtual void rebuildTrayView() {}
     virtual void watchAudioDevices() {}
-    virtual void showAbout();
-    virtual void showFeedback();
+    virtual void showAbout() {}
+    virtual void showFeedback() {}
 };
 
 // The list of pages at the window's side.
@@ -168,18 +177,25 @@ class MainWindowNeighbour {
 public:
     virtual ~MainWindowNeighbour() = default;
     virtual void showMainWindow() {} // to the front, out of the mini mode
-    virtual void enterOrExitMiniMode();
-    virtual void showOrHiddenPlayList();
-    virtual void showOrHiddenImmersivePlayer();
-    virtual void checkForUpdate(); // and says what came of it
+    virtual void enterOrExitMiniMode() {}
+    virtual void showOrHiddenPlayList() {}
+    virtual void showOrHiddenImmersivePlayer() {}
+    virtual void checkForUpdate() {} // and says what came of it
 };
 
 struct Neighbours {
     static Neighbours& all();
 
+    // Whether a module has taken its place. If not, its controls are hidden.
+    template <class Neighbour>
+    static bool isThere(const std::shared_ptr<Neighbour>& place) {
+        const Neighbour& neighbour = *place;
+        return typeid(neighbour) != typeid(Neighbour);
+    }
+
     std::shared_ptr<AccountNeighbour> account = std::make_shared<AccountNeighbour>();
     std::shared_ptr<PlayerNeighbour> player = std::make_shared<PlayerNeighbour>();
-    std::shared_ptr<PlayerPanelsNeighbour> playerPanels = std::make_shared<PlayerPanelsNeighbour>();
+    PlayerPanels playerPanels;
     std::shared_ptr<SongCollectNeighbour> songCollect = std::make_shared<SongCollectNeighbour>();
     std::shared_ptr<LocalMusicNeighbour> localMusic = std::make_shared<LocalMusicNeighbour>();
     std::shared_ptr<DownloadNeighbour> download = std::make_shared<DownloadNeighbour>();

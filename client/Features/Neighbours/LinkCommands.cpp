@@ -1,0 +1,100 @@
+#include "LinkCommands.h"
+
+#include "Base/Core/LQLogFactory.h"
+#include "Base/Environment/LQServiceSettings.h"
+#include "Base/Utils/LQURLUtils.h"
+#include "Bridge/Command/LQHybridCommand.h"
+#include "ImageFolder.h"
+#include "Neighbours.h"
+#include "Shell/Command/LQCommandManager.h"
+#include "Shell/HostedPages.h"
+#include "Shell/LQShell.h"
+#include "Shell/Rewrite/LQRewriteChain.h"
+
+#include <QDesktopServices>
+#include <QJsonArray>
+#include <QJsonDocument>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString text(const QVariantMap& param, const QString& key) {
+    return param.value(key).toString();
+}
+
+LQFunctionRouteCommand::Operation openDetailPage(const QString& page) {
+    return [page](const QVariantMap& param) {
+        const QUrl url = HostedPages::page(page, {{u"id"_s, text(param, u"id"_s)}});
+        LQShell::sharedInstance().exec(QString::fromLatin1(url.toEncoded()));
+    };
+}
+
+void playSongs(const QVariantMap& param) {
+    if (const QString ids = text(param, u"id"_s); !ids.isEmpty())
+        Neighbours::all().player->playWithSongIds(ids.split(u','), u"mainlist"_s);
+}
+
+void search(const QVariantMap& param) {
+    if (const QString query = text(param, u"query"_s); !query.isEmpty())
+        Neighbours::all().search->searchQuery(query, param);
+}
+
+void showMemberPage(const QVariantMap&) {
+    LQShell::sharedInstance().exec(LQServiceSettings::memberPage + u"?_outside=YES"_s);
+}
+
+class LinkCommands : public LQFunctionRouteCommand {
+public:
+    LinkCommands()
+        : LQFunctionRouteCommand(u"pelora"_s, {{u"song"_s, playSongs}, // id: one or several, by commas
+                                               {u"artist"_s, openDetailPage(u"artist-detail"_s)}, // id
+                                               {u"album"_s, openDetailPage(u"album-detail"_s)},   // id
+                                               {u"search"_s, search}, // query, tab
+                                               {u"member"_s, showMemberPage}}) {}
+};
+
+class LQSharingCommand : public LQStaticCommand { // type, id
+    void exec(const QVariantMap& param) override {
+        Neighbours::all().sharing->showPicker(text(param, u"type"_s), text(param, u"id"_s));
+    }
+};
+
+// url: a web address, or "imgfile:" for a picture of the image folder
+class LQImagePreviewCommand : public LQStaticCommand {
+    void exec(const QVariantMap& param) override {
+        QUrl url = LQURLUtils::URLWithUnicodeString(text(param, u"url"_s));
+        if (url.scheme() == "imgfile"_L1) {
+            const QString file = ImageFolder::fileOf(url);
+            if (file.isEmpty())
+                return;
+            url = QUrl::fromLocalFile(file);
+        } else if (url.scheme() != "http"_L1 && url.scheme() != "https"_L1) {
+            return; // anything else may start programs
+        }
+        QDesktopServices::openUrl(url);
+    }
+};
+
+// Only noted in the log.
+class LQDownloadListCommand : public LQBaseHybridCommand { // data, pl_ticket
+    void exec(PontelWebView&, const QVariantMap& param) override {
+        const auto list = QJsonDocument::fromJson(text(param, u"data"_s).toUtf8()).array();
+        LQLog(u"Default"_s, u"=== download/list: count=%1, ticket=%2"_s.arg(QString::number(list.size()),
+                                                                            text(param, u"pl_ticket"_s)));
+    }
+};
+
+} // namespace
+
+void registerLinkCommands() {
+    LQCommandManager& manager = LQCommandManager::sharedInstance();
+    manager.registerCommands<LinkCommands>();
+    manager.registerCommand<LQSharingCommand>(u"lqcommand://share/pick"_s);
+    manager.registerCommand<LQImagePreviewCommand>(u"lqcommand://preview/image"_s);
+    manager.registerCommand<LQDownloadListCommand>(u"lqhybrid://download/list"_s);
+    LQRewriteChain::sharedInstance().addRules(
+        {{u"pelora://song/(\\d+)"_s, u"pelora://song?id=$1"_s, u"pelora"_s},
+         {u"pelora://artist/(\\d+)"_s, u"pelora://artist?id=$1"_s, u"pelora"_s},
+         {u"pelora://album/(\\d+)"_s, u"pelora://album?id=$1"_s, u"pelora"_s}});
+}

@@ -1,0 +1,44 @@
+#include "Neighbours/Neighbours.h"
+#include "Neighbours/ImageFolder.h"
+#include "Neighbours/LinkCommands.h"
+#include "Shell/LQShell.h"
+#include "SystemOpener.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QFile>
+#include <QLabel>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+TEST(Links, previewsOnlyPictures) {
+    const QString folder = ImageFolder::path();
+    QDir().mkpath(folder);
+    QDir().mkpath(folder + "2");
+    for (const QString& name : {folder + "/a.jpg", folder + "2/b.jpg"}) {
+        QFile file(name);
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+    }
+    QFile::link("/etc/passwd", folder + "/link.jpg");
+    registerLinkCommands();
+    SystemOpener system;
+    for (const QString& url :
+         {QString("file:///etc/passwd"), QString("ssh://host"), QString("imgfile:///etc/passwd"),
+          "imgfile://" + folder + "2/b.jpg", "imgfile://" + folder + "/..%2Fimg2/b.jpg",
+          "imgfile://" + folder + "/link.jpg", "imgfile://" + folder + "/a.jpg",
+          QString("https://img.pelora.example/1.jpg")})
+        LQShell::sharedInstance().exec("lqcommand://preview/image", {{"url", url}});
+    EXPECT_THAT(system.opened,
+                ElementsAre("file://" + folder + "/a.jpg", "https://img.pelora.example/1.jpg"));
+}
+
+TEST(MissingModules, tellsWhichModuleIsMissing) {
+    LocalMusicNeighbour().registerLQShell();
+    LQShell::sharedInstance().exec("lqhybrid://importAudio/file");
+    const auto labels = QApplication::allWidgets();
+    EXPECT_TRUE(std::ranges::any_of(labels, [](const QWidget* widget) {
+        const auto* const label = qobject_cast<const QLabel*>(widget);
+        return label && label->text().contains("导入歌曲暂不可用");
+    }));
+}
