@@ -10,10 +10,12 @@
 #include "PlayBarBinding.h"
 #include "PlayerActions.h"
 #include "PlayerViews/PlayBar.h"
+#include "Search/LQSearch.h"
 #include "Shell/LQShell.h"
 #include "Song/LQSong.h"
 #include "Statistics/LQStatistics.h"
 #include "Storage/Module/UVFSCacheManager.h"
+#include "Widgets/Search/LQSearchField.h"
 #include "platform/ApplicationLifecycle.h"
 #include "platform/MainThread.h"
 #include "platform/NotificationCenter.h"
@@ -134,7 +136,7 @@ void AppDelegate::setupMainViewController() {
     neighbours.sidebar = std::make_shared<Sidebar>(*sidebar_);
 
     auto* const menu = new LQMenuVC(*sidebar_);
-    auto* const navigation = new LQNavigationVC(neighbours.search->mainSearchField());
+    auto* const navigation = new LQNavigationVC(LQSearch::sharedModule().mainSearchField());
     auto* const playBar = new PlayBar;
     auto& pages = LQWebContainerFactory::sharedInstance();
     container_ = new LQMainContainerVC(
@@ -295,7 +297,7 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
         {named(u"减小音量"), QKeySequence(u"Ctrl+Down"_s), plain(PlayerActions::volumeDown)},
         {favoriteTitle, QKeySequence(u"Ctrl+L"_s), favorite},
         separator,
-        {named(u"搜索"), QKeySequence::Find, plain([] { Neighbours::all().search->active(); })},
+        {named(u"搜索"), QKeySequence::Find, plain([] { LQSearch::sharedModule().active(); })},
         {miniMode, QKeySequence(u"Ctrl+M"_s), plain([this] { enterOrExitMiniMode(); }), hasMiniMode},
         {fullScreen, QKeySequence(Qt::Key_F11),
          plain([this] { window_.setWindowState(window_.windowState() ^ Qt::WindowFullScreen); })},

@@ -8,6 +8,8 @@
 #include "Neighbours/SongListCommands.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Pages/Profile/WebProfile.h"
+#include "Search/LQSearch.h"
+#include "Sharing/LQSharingService.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Shell/LQCommandURL.h"
 #include "Shell/LQShell.h"
@@ -66,6 +68,8 @@ void LQShellAdapter::setUp() {
     registerAccountCommands();
     registerSongListCommands();
     registerLinkCommands();
+    LQSearch::registerLQShell();
+    LQSharingService::registerLQShell();
     registerWebContainerCommands();
     registerDebuggingCommands();
     LQCommandManager::sharedInstance().registerCommands<SidebarCommands>();

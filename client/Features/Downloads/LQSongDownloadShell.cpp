@@ -4,6 +4,7 @@
 #include "Bridge/Event/LQHybridEventCenter.h"
 #include "Gateway/LQReachabilityManager.h"
 #include "LQSongDownloadManager.h"
+#include "Settings/LQGlobalConfiguration.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Widgets/Alert/LQAlert.h"
 #include "Widgets/HUD/LQToast.h"
@@ -36,7 +37,7 @@ void add(const QVariantMap& param) {
     QList<LQSongDownloadManager::SongIdAndQuality> songs;
     for (const qint64 id : songIds(param)) {
         if (id > 0)
-            songs << std::pair(id, LQQualityHigh);
+            songs << std::pair(id, qint64(LQGlobalConfiguration::songListeningQuality()));
     }
     if (songs.size() == 1)
         manager().addTask(songs[0]);
@@ -52,18 +53,23 @@ void retry(const QVariantMap& param) {
 class LQSongDownloadCommandHandler : public LQFunctionRouteCommand {
 public:
     LQSongDownloadCommandHandler()
-        : LQFunctionRouteCommand({
-              {u"download/add"_s, add},
-              {u"download/start"_s, [](const QVariantMap& param) { manager().startTasks(songIds(param)); }},
-              {u"download/retry"_s, retry},
-              {u"download/startAll"_s, [](const QVariantMap&) { manager().startAllTasks(); }},
-              // These two take one song.
-              {u"download/pause"_s,
-               [](const QVariantMap& param) { manager().pauseTask(songIds(param).value(0)); }},
-              {u"download/pauseAll"_s, [](const QVariantMap&) { manager().pauseAllTasks(); }},
-              {u"download/remove"_s,
-               [](const QVariantMap& param) { manager().cancelTask(songIds(param).value(0)); }},
-          }) {}
+        : LQFunctionRouteCommand(
+              u"lqcommand"_s,
+              {
+                  {u"download/add"_s, add},
+                  {u"download/start"_s,
+                   [](const QVariantMap& param) { manager().startTasks(songIds(param)); }},
+                  {u"download/retry"_s, retry},
+                  {u"download/startAll"_s, [](const QVariantMap&) { manager().startAllTasks(); }},
+                  {u"download/pause"_s, // one song
+
+                   [](const QVariantMap& param) { manager().pauseTask(songIds(param).value(0)); }},
+                  {u"download/pauseAll"_s, [](const QVariantMap&) { manager().pauseAllTasks(); }},
+              }) {}
+};
+
+class LQSongDownloadRemoveCommand : public LQStaticCommand { // songIds (one)
+    void exec(const QVariantMap& param) override { manager().cancelTask(songIds(param).value(0)); }
 };
 
 class LQSongDownloadGetDownloadItemsHybridCommand : public LQBaseHybridCommand {
@@ -105,11 +111,8 @@ void LQSongDownloadShell::registerLQShell() {
         LQHybridEventCenter::sharedInstance().registerEventBridge(
             std::make_unique<LQBaseEventBridge>(event, notification));
     LQCommandManager& commands = LQCommandManager::sharedInstance();
-    for (const QString& alias :
-         {u"lqcommand://download/add"_s, u"lqcommand://download/start"_s, u"lqcommand://download/retry"_s,
-          u"lqcommand://download/startAll"_s, u"lqcommand://download/pause"_s,
-          u"lqcommand://download/pauseAll"_s, u"lqhybrid://download/remove"_s})
-        commands.registerCommand<LQSongDownloadCommandHandler>(alias);
+    commands.registerCommands<LQSongDownloadCommandHandler>();
+    commands.registerCommand<LQSongDownloadRemoveCommand>(u"lqhybrid://download/remove"_s);
     commands.registerCommand<LQSongDownloadGetDownloadItemsHybridCommand>(
         u"lqhybrid://download/getDownloadingItems"_s);
     commands.registerCommand<LQSongDownloadCancelAllHybridCommand>(u"lqhybrid://download/removeAll"_s);

@@ -35,11 +35,6 @@ void playSongs(const QVariantMap& param) {
         Neighbours::all().player->playWithSongIds(ids.split(u','), u"mainlist"_s);
 }
 
-void search(const QVariantMap& param) {
-    if (const QString query = text(param, u"query"_s); !query.isEmpty())
-        Neighbours::all().search->searchQuery(query, param);
-}
-
 void showMemberPage(const QVariantMap&) {
     LQShell::sharedInstance().exec(LQServiceSettings::memberPage + u"?_outside=YES"_s);
 }
@@ -50,14 +45,7 @@ public:
         : LQFunctionRouteCommand(u"pelora"_s, {{u"song"_s, playSongs}, // id: one or several, by commas
                                                {u"artist"_s, openDetailPage(u"artist-detail"_s)}, // id
                                                {u"album"_s, openDetailPage(u"album-detail"_s)},   // id
-                                               {u"search"_s, search}, // query, tab
                                                {u"member"_s, showMemberPage}}) {}
-};
-
-class LQSharingCommand : public LQStaticCommand { // type, id
-    void exec(const QVariantMap& param) override {
-        Neighbours::all().sharing->showPicker(text(param, u"type"_s), text(param, u"id"_s));
-    }
 };
 
 // url: a web address, or "imgfile:" for a picture of the image folder
@@ -90,7 +78,6 @@ class LQDownloadListCommand : public LQBaseHybridCommand { // data, pl_ticket
 void registerLinkCommands() {
     LQCommandManager& manager = LQCommandManager::sharedInstance();
     manager.registerCommands<LinkCommands>();
-    manager.registerCommand<LQSharingCommand>(u"lqcommand://share/pick"_s);
     manager.registerCommand<LQImagePreviewCommand>(u"lqcommand://preview/image"_s);
     manager.registerCommand<LQDownloadListCommand>(u"lqhybrid://download/list"_s);
     LQRewriteChain::sharedInstance().addRules(

@@ -1,10 +1,7 @@
 #include "Neighbours.h"
 
 #include "Shell/Command/LQCommandManager.h"
-#include "Shell/HostedPages.h"
-#include "Shell/LQShell.h"
 #include "Widgets/HUD/LQToast.h"
-#include "Widgets/Search/LQSearchField.h"
 
 using namespace Qt::StringLiterals;
 
@@ -94,33 +91,4 @@ void DownloadNeighbour::registerLQShell() {
 
 void LocalMusicNeighbour::importAndPlay(const QStringList&) {
     tellMissing(u"导入歌曲"_s);
-}
-
-QWidget* SearchNeighbour::mainSearchField() {
-    auto* const field = new LQSearchField;
-    field->setPlaceholderText(u"搜索音乐"_s);
-    field->setAccessibleName(u"搜索音乐"_s);
-    QObject::connect(field, &QLineEdit::returnPressed, field, [field] {
-        if (const QString query = field->text().trimmed(); !query.isEmpty())
-            Neighbours::all().search->searchQuery(query, {});
-    });
-    field_ = field;
-    return field;
-}
-
-void SearchNeighbour::active() {
-    if (field_)
-        field_->setFocus(Qt::ShortcutFocusReason);
-}
-
-void SearchNeighbour::searchQuery(const QString& query, const QVariantMap& params) {
-    QVariantMap parameters{{u"query"_s, query}};
-    if (params.contains(u"tab"_s))
-        parameters[u"tab"_s] = params[u"tab"_s];
-    LQShell::sharedInstance().exec(
-        QString::fromLatin1(HostedPages::page(u"search"_s, parameters).toEncoded()));
-}
-
-void SharingNeighbour::showPicker(const QString&, const QString&) {
-    tellMissing(u"分享"_s);
 }

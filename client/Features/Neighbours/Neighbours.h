@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QByteArray>
-#include <QPointer>
 #include <QStringList>
 #include <QUrl>
 #include <QVariantMap>
@@ -121,25 +120,6 @@ public:
     virtual void registerLQShell();
 };
 
-class SearchNeighbour {
-public:
-    virtual ~SearchNeighbour() = default;
-    // The field in the navigation bar, which places it and takes it over.
-    virtual QWidget* mainSearchField();
-    virtual void active(); // the keyboard goes to that field
-    // Opens the page of results.
-    virtual void searchQuery(const QString& query, const QVariantMap& params);
-
-private:
-    QPointer<QWidget> field_;
-};
-
-class SharingNeighbour {
-public:
-    virtual ~SharingNeighbour() = default;
-    virtual void showPicker(const QString& itemType, const QString& identifier);
-};
-
 // Pages and their resources that are kept on this machine.
 class PackageNeighbour {
 public:
@@ -199,8 +179,6 @@ struct Neighbours {
     std::shared_ptr<SongCollectNeighbour> songCollect = std::make_shared<SongCollectNeighbour>();
     std::shared_ptr<LocalMusicNeighbour> localMusic = std::make_shared<LocalMusicNeighbour>();
     std::shared_ptr<DownloadNeighbour> download = std::make_shared<DownloadNeighbour>();
-    std::shared_ptr<SearchNeighbour> search = std::make_shared<SearchNeighbour>();
-    std::shared_ptr<SharingNeighbour> sharing = std::make_shared<SharingNeighbour>();
     std::shared_ptr<PackageNeighbour> packages = std::make_shared<PackageNeighbour>();
     std::shared_ptr<SettingsNeighbour> settings = std::make_shared<SettingsNeighbour>();
     std::shared_ptr<SidebarNeighbour> sidebar = std::make_shared<SidebarNeighbour>();

@@ -34,13 +34,10 @@ void shareToSpace(const LQSharingItem& item) {
     });
 }
 
-class LQSharingCommand : public LQFunctionRouteCommand {
-public:
-    LQSharingCommand()
-        : LQFunctionRouteCommand({{u"share/pick"_s, [](const QVariantMap& param) {
-                                       LQSharingService::showPickerForItem(param[u"type"_s].toString(),
-                                                                           param[u"id"_s].toString());
-                                   }}}) {}
+class LQSharingCommand : public LQStaticCommand { // type, id
+    void exec(const QVariantMap& param) override {
+        LQSharingService::showPickerForItem(param[u"type"_s].toString(), param[u"id"_s].toString());
+    }
 };
 
 } // namespace

@@ -11,7 +11,8 @@ namespace {
 class LQSongCollectCommand : public LQFunctionRouteCommand {
 public:
     LQSongCollectCommand()
-        : LQFunctionRouteCommand({{u"addToCollect"_s, [](const QVariantMap& param) {
+        : LQFunctionRouteCommand(u"lqcommand"_s,
+                                 {{u"song/addToCollect"_s, [](const QVariantMap& param) {
                                        LQSongCollectService::globalService().addSongs(
                                            param[u"songIds"_s].toString().split(u',', Qt::SkipEmptyParts),
                                            param[u"collectId"_s].toString(),
@@ -36,6 +37,6 @@ class LQFavoritesGetSongsCommand : public LQTicketHybridCommand {
 
 void LQSongCollectService::registerLQShell() {
     LQCommandManager& manager = LQCommandManager::sharedInstance();
-    manager.registerCommand<LQSongCollectCommand>(u"lqcommand://song/addToCollect"_s);
+    manager.registerCommands<LQSongCollectCommand>();
     manager.registerCommand<LQFavoritesGetSongsCommand>(u"lqhybrid://favorites/songs"_s);
 }
