@@ -46,50 +46,50 @@ thread_local Fault currentFault;
 
 DevelopmentService::DevelopmentService(int port) {
     // A thread each for the connections that clients and pages keep open.
-    m_server.new_task_queue = [] { return new httplib::ThreadPool(64); };
-    m_server.set_keep_alive_timeout(60);
-    m_server.set_tcp_nodelay(true); // or every small answer waits 40 ms
+    server_.new_task_queue = [] { return new httplib::ThreadPool(64); };
+    server_.set_keep_alive_timeout(60);
+    server_.set_tcp_nodelay(true); // or every small answer waits 40 ms
     // By itself the library shares its port with whoever comes second.
-    m_server.set_socket_options([](socket_t socket) {
+    server_.set_socket_options([](socket_t socket) {
         const int yes = 1;
         setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
     });
-    m_server.set_pre_routing_handler([this](const httplib::Request& request, httplib::Response& response) {
+    server_.set_pre_routing_handler([this](const httplib::Request& request, httplib::Response& response) {
         {
-            const std::lock_guard lock(m_mutex);
-            m_requests.push_back({request.method, request.target, request.headers, request.body});
-            if (m_requests.size() > remembered)
-                m_requests.pop_front();
+            const std::lock_guard lock(mutex_);
+            requests_.push_back({request.method, request.target, request.headers, request.body});
+            if (requests_.size() > remembered)
+                requests_.pop_front();
         }
-        currentFault = m_faults.take(request.path);
+        currentFault = faults_.take(request.path);
         std::this_thread::sleep_for(currentFault.delay);
         if (!currentFault.status)
             return httplib::Server::HandlerResponse::Unhandled;
         response.status = *currentFault.status;
         return httplib::Server::HandlerResponse::Handled;
     });
-    m_server.set_post_routing_handler([](const httplib::Request&, httplib::Response& response) {
+    server_.set_post_routing_handler([](const httplib::Request&, httplib::Response& response) {
         const QString now =
             QLocale::c().toString(QDateTime::currentDateTimeUtc(), "ddd, dd MMM yyyy HH:mm:ss");
         response.set_header("Date", now.toStdString() + " GMT");
     });
     addRoutes();
     if (port == 0)
-        m_port = m_server.bind_to_any_port("127.0.0.1");
-    else if (m_server.bind_to_port("127.0.0.1", port))
-        m_port = port;
-    if (m_port <= 0)
+        port_ = server_.bind_to_any_port("127.0.0.1");
+    else if (server_.bind_to_port("127.0.0.1", port))
+        port_ = port;
+    if (port_ <= 0)
         throw std::runtime_error("port " + std::to_string(port) + " is taken");
-    m_apis = std::make_unique<Apis>(*m_gateway, m_server, baseUrl());
-    m_thread = std::thread([this] { m_server.listen_after_bind(); });
-    while (!m_server.is_running())
+    apis_ = std::make_unique<Apis>(*gateway_, server_, baseUrl());
+    thread_ = std::thread([this] { server_.listen_after_bind(); });
+    while (!server_.is_running())
         std::this_thread::yield();
 }
 
 DevelopmentService::~DevelopmentService() {
-    m_server.stop();
+    server_.stop();
     closeConnections();
-    m_thread.join();
+    thread_.join();
 }
 
 // Idle ones would hold the end up, and the library doesn't tell which there are.
@@ -100,19 +100,19 @@ void DevelopmentService::closeConnections() const {
         sockaddr_in here{};
         socklen_t size = sizeof here;
         if (getsockname(file, reinterpret_cast<sockaddr*>(&here), &size) == 0 && here.sin_family == AF_INET &&
-            ntohs(here.sin_port) == m_port)
+            ntohs(here.sin_port) == port_)
             shutdown(file, SHUT_RDWR);
     }
 }
 
 std::string DevelopmentService::baseUrl() const {
-    return "http://127.0.0.1:" + std::to_string(m_port);
+    return "http://127.0.0.1:" + std::to_string(port_);
 }
 
 std::vector<LoggedRequest> DevelopmentService::requests(const std::string& pathPrefix) const {
-    const std::lock_guard lock(m_mutex);
+    const std::lock_guard lock(mutex_);
     std::vector<LoggedRequest> found;
-    for (const auto& request : m_requests) {
+    for (const auto& request : requests_) {
         if (request.target.starts_with(pathPrefix))
             found.push_back(request);
     }
@@ -120,8 +120,8 @@ std::vector<LoggedRequest> DevelopmentService::requests(const std::string& pathP
 }
 
 void DevelopmentService::clearRequests() {
-    const std::lock_guard lock(m_mutex);
-    m_requests.clear();
+    const std::lock_guard lock(mutex_);
+    requests_.clear();
 }
 
 void DevelopmentService::send(const httplib::Request& request, httplib::Response& response,
@@ -144,17 +144,17 @@ void DevelopmentService::send(const httplib::Request& request, httplib::Response
 }
 
 void DevelopmentService::addRoutes() {
-    m_gateway = std::make_unique<Gateway>(*this);
-    m_telemetry = std::make_unique<Telemetry>(m_server);
-    addUploadRoutes(m_server);
-    m_server.Get(R"(/(app|audio)/(.+))", [this](const auto& request, auto& response) {
+    gateway_ = std::make_unique<Gateway>(*this);
+    telemetry_ = std::make_unique<Telemetry>(server_);
+    addUploadRoutes(server_);
+    server_.Get(R"(/(app|audio)/(.+))", [this](const auto& request, auto& response) {
         const auto file = readFile(request.matches[1], request.matches[2]);
         if (file)
             send(request, response, file->content, file->type);
         else
             response.status = 404;
     });
-    m_server.Get(R"(/img/(.+))", [this](const auto& request, auto& response) {
+    server_.Get(R"(/img/(.+))", [this](const auto& request, auto& response) {
         const std::string name = request.matches[1];
         if (name.starts_with("slow"))
             std::this_thread::sleep_for(std::chrono::seconds(1));
@@ -164,11 +164,11 @@ void DevelopmentService::addRoutes() {
         else
             send(request, response, picture, "image/jpeg");
     });
-    m_server.Get("/pc", [](const auto&, auto&) {}); // the usage ping; the log of requests keeps it
-    m_server.Get("/images/album/default.png", [this](const auto& request, auto& response) {
+    server_.Get("/pc", [](const auto&, auto&) {}); // the usage ping; the log of requests keeps it
+    server_.Get("/images/album/default.png", [this](const auto& request, auto& response) {
         send(request, response, drawPicture("default@300w_300h_"), "image/jpeg");
     });
-    m_server.Get("/music/desktop-app/PeloraMac.xml", [this](const auto& request, auto& response) {
+    server_.Get("/music/desktop-app/PeloraMac.xml", [this](const auto& request, auto& response) {
         std::string feed = updateFeed;
         const std::string place = "%BASE%";
         feed.replace(feed.find(place), place.size(), baseUrl());

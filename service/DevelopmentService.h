@@ -30,20 +30,20 @@ public:
     DevelopmentService(const DevelopmentService&) = delete;
     DevelopmentService& operator=(const DevelopmentService&) = delete;
 
-    int port() const { return m_port; }
+    int port() const { return port_; }
     std::string baseUrl() const; // http://127.0.0.1:port
 
-    void setFault(const std::string& pathPrefix, Fault fault) { m_faults.set(pathPrefix, std::move(fault)); }
-    void clearFaults() { m_faults.clear(); }
+    void setFault(const std::string& pathPrefix, Fault fault) { faults_.set(pathPrefix, std::move(fault)); }
+    void clearFaults() { faults_.clear(); }
 
     // The last few thousand.
     std::vector<LoggedRequest> requests(const std::string& pathPrefix = "/") const;
     void clearRequests();
 
     // Adds routes of its own to a test; before the first request only.
-    httplib::Server& server() { return m_server; }
-    Gateway& gateway() { return *m_gateway; }
-    Telemetry& telemetry() { return *m_telemetry; }
+    httplib::Server& server() { return server_; }
+    Gateway& gateway() { return *gateway_; }
+    Telemetry& telemetry() { return *telemetry_; }
 
     // Answers with the content, or the part asked for, under this path's faults.
     void send(const httplib::Request& request, httplib::Response& response, std::string content,
@@ -53,15 +53,15 @@ private:
     void addRoutes();
     void closeConnections() const;
 
-    httplib::Server m_server;
-    int m_port = 0;
-    mutable std::mutex m_mutex;
-    Faults m_faults{m_server};
-    std::deque<LoggedRequest> m_requests;
-    std::unique_ptr<Gateway> m_gateway;
-    std::unique_ptr<Telemetry> m_telemetry;
-    std::unique_ptr<Apis> m_apis;
-    std::thread m_thread;
+    httplib::Server server_;
+    int port_ = 0;
+    mutable std::mutex mutex_;
+    Faults faults_{server_};
+    std::deque<LoggedRequest> requests_;
+    std::unique_ptr<Gateway> gateway_;
+    std::unique_ptr<Telemetry> telemetry_;
+    std::unique_ptr<Apis> apis_;
+    std::thread thread_;
 };
 
 } // namespace service

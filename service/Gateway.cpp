@@ -94,48 +94,48 @@ Gateway::Gateway(DevelopmentService& service) {
 }
 
 void Gateway::setHandler(const std::string& api, Handler handler) {
-    const std::lock_guard lock(m_mutex);
-    m_handlers[api] = std::move(handler);
+    const std::lock_guard lock(mutex_);
+    handlers_[api] = std::move(handler);
 }
 
 void Gateway::answerNext(const std::string& api, GatewayAnswer answer) {
-    const std::lock_guard lock(m_mutex);
-    m_next[api].push_back(std::move(answer));
+    const std::lock_guard lock(mutex_);
+    next_[api].push_back(std::move(answer));
 }
 
 void Gateway::setClockAhead(std::chrono::seconds ahead) {
-    const std::lock_guard lock(m_mutex);
-    m_clockAhead = ahead;
+    const std::lock_guard lock(mutex_);
+    clockAhead_ = ahead;
 }
 
 std::vector<GatewayCall> Gateway::calls(const std::string& api) const {
-    const std::lock_guard lock(m_mutex);
+    const std::lock_guard lock(mutex_);
     std::vector<GatewayCall> found;
-    std::copy_if(m_calls.begin(), m_calls.end(), std::back_inserter(found),
+    std::copy_if(calls_.begin(), calls_.end(), std::back_inserter(found),
                  [&](const GatewayCall& call) { return call.api == api; });
     return found;
 }
 
 void Gateway::reset() {
-    const std::lock_guard lock(m_mutex);
-    m_calls.clear();
-    m_next.clear();
-    m_clockAhead = {};
+    const std::lock_guard lock(mutex_);
+    calls_.clear();
+    next_.clear();
+    clockAhead_ = {};
 }
 
 GatewayAnswer Gateway::answer(const GatewayCall& call) {
     Handler handler;
     {
-        const std::lock_guard lock(m_mutex);
-        m_calls.push_back(call);
+        const std::lock_guard lock(mutex_);
+        calls_.push_back(call);
         if (const auto refused = refusal(call))
             return *refused;
-        if (auto& next = m_next[call.api]; !next.empty()) {
+        if (auto& next = next_[call.api]; !next.empty()) {
             const GatewayAnswer given = next.front();
             next.pop_front();
             return given;
         }
-        if (const auto found = m_handlers.find(call.api); found != m_handlers.end())
+        if (const auto found = handlers_.find(call.api); found != handlers_.end())
             handler = found->second;
     }
     return handler ? handler(call) : GatewayAnswer::failure("FAIL_SYS_API_NOT_FOUNDED", "请求API不存在");
@@ -148,7 +148,7 @@ std::optional<GatewayAnswer> Gateway::refusal(const GatewayCall& call) const {
         return GatewayAnswer::failure("FAIL_SYS_UNKNOWN_APP", "未知应用");
     if (header(call, "x-sign") != gatewaySignature(signText(call)))
         return GatewayAnswer::failure("FAIL_SYS_ILEGEL_SIGN", "非法签名");
-    const qint64 now = QDateTime::currentSecsSinceEpoch() + m_clockAhead.count();
+    const qint64 now = QDateTime::currentSecsSinceEpoch() + clockAhead_.count();
     if (std::abs(header(call, "x-t").toLongLong() - now) > tolerance)
         return GatewayAnswer::failure("FAIL_SYS_REQUEST_EXPIRED", "请求过期",
                                       {{"systime", QString::number(now)}});

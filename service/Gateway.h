@@ -55,11 +55,11 @@ private:
     GatewayAnswer answer(const GatewayCall& call);
     std::optional<GatewayAnswer> refusal(const GatewayCall& call) const;
 
-    mutable std::mutex m_mutex;
-    std::map<std::string, Handler> m_handlers;
-    std::map<std::string, std::list<GatewayAnswer>> m_next;
-    std::vector<GatewayCall> m_calls;
-    std::chrono::seconds m_clockAhead{0};
+    mutable std::mutex mutex_;
+    std::map<std::string, Handler> handlers_;
+    std::map<std::string, std::list<GatewayAnswer>> next_;
+    std::vector<GatewayCall> calls_;
+    std::chrono::seconds clockAhead_{0};
 };
 
 } // namespace service

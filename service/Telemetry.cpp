@@ -69,7 +69,7 @@ std::optional<std::pair<QByteArray, QByteArray>> readTelemetryPackage(const QByt
     return std::pair(plain.sliced(2, session), plain.sliced(session + 4));
 }
 
-Telemetry::Telemetry(httplib::Server& server) : m_answer(allIsWell) {
+Telemetry::Telemetry(httplib::Server& server) : answer_(allIsWell) {
     server.Post("/rest/ur", [this](const httplib::Request& request, httplib::Response& response,
                                    const httplib::ContentReader& content) {
         // The library takes no text before the first delimiter; unlabelled it hands the form over as it is.
@@ -80,29 +80,29 @@ Telemetry::Telemetry(httplib::Server& server) : m_answer(allIsWell) {
             return true;
         });
         const auto texts = readTelemetryPackage(resources(body));
-        const std::lock_guard lock(m_mutex);
+        const std::lock_guard lock(mutex_);
         if (texts) {
-            m_events.push_back({QString::fromUtf8(texts->first).split("||"),
-                                QString::fromUtf8(texts->second).split("||"), size_t(body.size())});
+            events_.push_back({QString::fromUtf8(texts->first).split("||"),
+                               QString::fromUtf8(texts->second).split("||"), size_t(body.size())});
         }
-        response.set_content(texts ? m_answer : R"({"success":"damaged"})", "application/json");
+        response.set_content(texts ? answer_ : R"({"success":"damaged"})", "application/json");
     });
 }
 
 std::vector<TelemetryEvent> Telemetry::events() const {
-    const std::lock_guard lock(m_mutex);
-    return m_events;
+    const std::lock_guard lock(mutex_);
+    return events_;
 }
 
 void Telemetry::reset() {
-    const std::lock_guard lock(m_mutex);
-    m_events.clear();
-    m_answer = allIsWell;
+    const std::lock_guard lock(mutex_);
+    events_.clear();
+    answer_ = allIsWell;
 }
 
 void Telemetry::setAnswer(const std::string& answer) {
-    const std::lock_guard lock(m_mutex);
-    m_answer = answer;
+    const std::lock_guard lock(mutex_);
+    answer_ = answer;
 }
 
 } // namespace service

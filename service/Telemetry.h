@@ -29,9 +29,9 @@ public:
     void setAnswer(const std::string& answer);
 
 private:
-    mutable std::mutex m_mutex;
-    std::vector<TelemetryEvent> m_events;
-    std::string m_answer;
+    mutable std::mutex mutex_;
+    std::vector<TelemetryEvent> events_;
+    std::string answer_;
 };
 
 // The two texts of a package; nothing when it is damaged.

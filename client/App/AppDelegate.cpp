@@ -1,5 +1,6 @@
 #include "AppDelegate.h"
 
+#include "Account/LQAccount.h"
 #include "Base/Core/LQLogFactory.h"
 #include "Main/NavigationBar/LQNavigationVC.h"
 #include "Main/Sidebar/LQMenuVC.h"
@@ -198,25 +199,20 @@ void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
     connect(&history, &LQVisitHistoryLogger::cursorChanged, &bar,
             [&] { bar.updateNavigationStatus(history.cursorCanGoBack(), history.cursorCanGoForward()); });
     const auto& all = Neighbours::all();
-    bar.showFeatures({Neighbours::isThere(all.account), Neighbours::isThere(all.settings),
-                      bool(all.playerPanels.makeMiniPlayer)});
+    bar.showFeatures({Neighbours::isThere(all.settings), bool(all.playerPanels.makeMiniPlayer)});
     connect(&bar, &LQNavigationVC::miniModeTapped, this, &AppDelegate::enterOrExitMiniMode);
     connect(&bar, &LQNavigationVC::settingsTapped, this, [this] { showSettings(u"nav.settings"_s); });
     connect(&bar, &LQNavigationVC::loginTapped, this, [] { exec("lqcommand://account/login"); });
-    connect(&bar, &LQNavigationVC::userTapped, this,
-            [](QWidget* view) { Neighbours::all().account->showUserInfo(view); });
+    connect(&bar, &LQNavigationVC::userTapped, this, [](QWidget* view) { LQAccount::showUserInfo(view); });
 
     const auto showUser = [&bar] {
-        const auto account = Neighbours::all().account;
-        const QVariantMap user = account->source();
-        bar.updateViewWithUser(account->isLogin() ? std::optional(user.value(u"nickName"_s).toString())
-                                                  : std::nullopt,
-                               user.value(u"avatar"_s).toString());
+        const LQUser& user = LQUser::currentUser();
+        bar.updateViewWithUser(user.isLogin() ? std::optional(user.nickname()) : std::nullopt, user.avatar());
     };
     platform::NotificationCenter::defaultCenter().addObserver(&bar, LQUserDidChangeNotification,
                                                               [showUser](const auto&) { showUser(); });
     showUser();
-    Neighbours::all().account->autoLogin();
+    LQAccount::autoLogin();
 }
 
 void AppDelegate::enterOrExitMiniMode() {

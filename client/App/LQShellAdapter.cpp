@@ -1,8 +1,9 @@
 #include "LQShellAdapter.h"
 
+#include "Account/AccountCommands.h"
+#include "Account/LQUser.h"
 #include "Bridge/BridgeCommands.h"
 #include "DebuggingCommands.h"
-#include "Neighbours/AccountCommands.h"
 #include "Neighbours/LinkCommands.h"
 #include "Neighbours/Neighbours.h"
 #include "Neighbours/SongListCommands.h"
@@ -46,7 +47,7 @@ public:
 
 class LQMacAuthorityService : public LQAuthorityService {
     QString loginCommand() const override { return u"lqcommand://account/login"_s; }
-    bool isLogin() const override { return Neighbours::all().account->isLogin(); }
+    bool isLogin() const override { return LQUser::currentUser().isLogin(); }
 };
 
 class Pipeline : public LQMacPipelineConfiguration {

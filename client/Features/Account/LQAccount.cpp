@@ -4,6 +4,7 @@
 #include "Account/SignIn/LQLoginRepo.h"
 #include "Account/SignIn/LQLoginVC.h"
 #include "Account/SignIn/LQMobileBindingVC.h"
+#include "Base/Core/LQLogFactory.h"
 #include "Gateway/LQHTTPManager.h"
 #include "Statistics/LQStatistics.h"
 #include "Storage/LQStorage.h"
@@ -103,12 +104,14 @@ private:
 
 void Module::saveToken(const LQHTTPAuthToken& token) {
     gateway().setAuthToken(token.token);
-    LQStorage::securityStorageForName(storageName).setObject(QVariant::fromValue(token), tokenKey);
+    if (!LQStorage::securityStorageForName(storageName).setObject(QVariant::fromValue(token), tokenKey))
+        LQLog(u"Default"_s, u"The sign-in won't outlast this run"_s, LQLogError);
 }
 
 void Module::removeToken() {
     gateway().setAuthToken({});
-    LQStorage::removeStorageForName(storageName);
+    if (!LQStorage::removeStorageForName(storageName))
+        LQLog(u"Default"_s, u"The sign-in could not be removed from the disk"_s, LQLogError);
     retryTimer_.stop();
 }
 

@@ -36,7 +36,7 @@ void playSongs(const QVariantMap& param) {
 }
 
 void showMemberPage(const QVariantMap&) {
-    LQShell::sharedInstance().exec(LQServiceSettings::memberPage + u"?_outside=YES"_s);
+    LQShell::sharedInstance().exec(LQServiceSettings::sitePage(u"/vip?_outside=YES"_s));
 }
 
 class LinkCommands : public LQFunctionRouteCommand {

@@ -39,11 +39,6 @@ Neighbours& Neighbours::all() {
     return neighbours;
 }
 
-void AccountNeighbour::checkLogin(std::function<void(bool)> completion) {
-    tellMissing(u"登录"_s);
-    completion(true);
-}
-
 void PlayerNeighbour::registerLQShell() {
     LQMissingCommand::registerFor(u"电台"_s, {u"lqcommand://radio/guess"_s, u"lqcommand://radio/private"_s,
                                               u"lqcommand://radio/different"_s, u"lqcommand://radio/artist"_s,

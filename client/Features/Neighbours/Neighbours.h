@@ -11,12 +11,11 @@
 #include <optional>
 
 // What the shell asks of modules that don't belong to it. A module takes its
-// place at start-up (Neighbours::all().account = ...); as long as nobody does,
+// place at start-up (Neighbours::all().player = ...); as long as nobody does,
 // the answers below hold: nothing is there, and who asked for it is told.
 // Everything on the main thread.
 
 // Announcements of the neighbours (NotificationCenter).
-inline const QString LQUserDidChangeNotification = QStringLiteral("LQUserDidChangeNotification");
 inline const QString LQUserCollectDidChangeNotification =
     QStringLiteral("LQUserCollectDidChangeNotification");
 // id, type ("collect" or "album"), action, title, logo, favorite: of song lists as well
@@ -30,17 +29,6 @@ inline const QString LQPlayItemChangedNotification = QStringLiteral("LQPlayItemC
 inline const QString LQPlayerStatusChangedNotification = QStringLiteral("LQPlayerStatusChangedNotification");
 inline const QString LQPlayerVolumeChangedNotification = QStringLiteral("LQPlayerVolumeChangedNotification");
 inline const QString LQSongDownloadCountNotification = QStringLiteral("LQSongDownloadCountNotification");
-
-class AccountNeighbour {
-public:
-    virtual ~AccountNeighbour() = default;
-    virtual bool isLogin() const { return false; }
-    virtual QVariantMap source() const { return {}; } // what the service says of the user; empty signed out
-    // Shows the sign-in window unless someone is signed in.
-    virtual void checkLogin(std::function<void(bool cancelled)> completion);
-    virtual void autoLogin() {}            // with what an earlier sign-in left
-    virtual void showUserInfo(QWidget*) {} // the profile, at this view
-};
 
 class LQSong;
 
@@ -173,7 +161,6 @@ struct Neighbours {
         return typeid(neighbour) != typeid(Neighbour);
     }
 
-    std::shared_ptr<AccountNeighbour> account = std::make_shared<AccountNeighbour>();
     std::shared_ptr<PlayerNeighbour> player = std::make_shared<PlayerNeighbour>();
     PlayerPanels playerPanels;
     std::shared_ptr<SongCollectNeighbour> songCollect = std::make_shared<SongCollectNeighbour>();

@@ -1,3 +1,4 @@
+#include "Account/LQAccount.h"
 #include "App/AppDelegate.h"
 #include "App/MiniMode.h"
 #include "App/PlayerActions.h"
@@ -22,6 +23,7 @@
 #include <QDir>
 #include <QEventLoop>
 #include <QTemporaryDir>
+#include <QTest>
 #include <QTimer>
 #include <gmock/gmock.h>
 
@@ -75,14 +77,6 @@ struct Player : PlayerNeighbour {
 struct Packages : PackageNeighbour {
     void setUp(const QString&) override { note("offline pages"); }
 };
-struct Account : AccountNeighbour {
-    bool signedIn = false;
-    std::function<void(bool)> waiting; // the sign-in window is open
-
-    bool isLogin() const override { return signedIn; }
-    void autoLogin() override { note("sign-in"); }
-    void checkLogin(std::function<void(bool)> completion) override { waiting = std::move(completion); }
-};
 struct Settings : SettingsNeighbour {
     void setUp() override { note("settings"); }
     void rebuildTrayView() override { note("tray"); }
@@ -103,7 +97,6 @@ struct ApplicationTest : Test {
     QStringList journalOfTest;
     std::shared_ptr<Player> player = std::make_shared<Player>();
     std::shared_ptr<LocalMusic> localMusic = std::make_shared<LocalMusic>();
-    std::shared_ptr<Account> account = std::make_shared<Account>();
 
     ApplicationTest() {
         journal = &journalOfTest;
@@ -112,7 +105,6 @@ struct ApplicationTest : Test {
         all.player = player;
         all.localMusic = localMusic;
         all.packages = std::make_shared<Packages>();
-        all.account = account;
         all.settings = std::make_shared<Settings>();
         all.download = std::make_shared<Downloads>();
     }
@@ -125,7 +117,7 @@ TEST_F(ApplicationTest, StartsItsModulesInTheirOrder) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
     EXPECT_EQ(journalOfTest, QStringList({"offline pages", "commands", "settings", "clicks", "database",
-                                          "local music", "migration", "sign-in", "player", "tray",
+                                          "local music", "migration", "player", "tray",
                                           "sound devices"})); // downloads: with the event loop
     EXPECT_TRUE(app.window().isVisible());
 }
@@ -137,11 +129,18 @@ TEST_F(ApplicationTest, APrivatePageOpensAfterSignIn) {
     const auto row = std::ranges::find(rows, u"最近播放"_s, &LQMenuItemCell::text);
     ASSERT_NE(row, rows.end());
     (*row)->click();
-    ASSERT_TRUE(account->waiting);
     EXPECT_FALSE((*row)->menuItem()->selected);
-    account->signedIn = true;
-    account->waiting(false);
-    EXPECT_TRUE((*row)->menuItem()->selected);
+    QTimer signIn; // as a page of the sign-in window does
+    QObject::connect(&signIn, &QTimer::timeout, [&] {
+        if (!QApplication::activeModalWidget())
+            return;
+        signIn.stop();
+        LQUser::currentUser().updateWithDictionary({{"userId", 7}});
+        LQAccount::dismissLogin();
+    });
+    signIn.start(20ms);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return (*row)->menuItem()->selected; }));
+    LQUser::currentUser().updateWithDictionary({});
     EXPECT_EQ(LQWebContainerFactory::sharedInstance().currentWebContainer()->trk_pageName(),
               "recentplayrecord");
 }

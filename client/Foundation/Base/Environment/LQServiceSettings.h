@@ -23,7 +23,6 @@ inline const QString pictureHost = QStringLiteral("img.pelora.example");
 inline const QString webDomain = QStringLiteral("pelora.example");
 // Scripts, styles and pictures of pages.
 inline const QString contentHostDomain = QStringLiteral("cdn.pelora.example");
-inline const QString memberPage = QStringLiteral("https://www.pelora.example/vip");
 // The site's name as long links spell it; the bare domain leads to the same pages.
 inline const QString siteHost = QStringLiteral("www.pelora.example");
 

@@ -73,11 +73,9 @@ LQToolbarButton* LQNavigationVC::addButton(const QString& icon, const QString& t
 }
 
 void LQNavigationVC::showFeatures(const Features& features) {
-    canLogin_ = features.login;
-    loginBtn_->setVisible(canLogin_ && nicknameButton_->isHidden());
     settingBtn_->setVisible(features.settings);
     miniModeBtn_->setVisible(features.miniMode);
-    separator_->setVisible(features.login && (features.settings || features.miniMode));
+    separator_->setVisible(features.settings || features.miniMode);
     layOut();
 }
 
@@ -88,7 +86,7 @@ void LQNavigationVC::updateNavigationStatus(bool canGoBack, bool canGoForward) {
 }
 
 void LQNavigationVC::updateViewWithUser(const std::optional<QString>& nickname, const QString& avatar) {
-    loginBtn_->setVisible(canLogin_ && !nickname);
+    loginBtn_->setVisible(!nickname);
     nicknameButton_->setVisible(nickname.has_value());
     avatarImageView_->setVisible(nickname.has_value());
     if (nickname) {

@@ -21,7 +21,7 @@ public:
 
     // Controls of features that aren't there stay away.
     struct Features {
-        bool login, settings, miniMode;
+        bool settings, miniMode;
     };
     void showFeatures(const Features& features);
     void updateNavigationStatus(bool canGoBack, bool canGoForward);
@@ -50,7 +50,6 @@ private:
     LQToolbarButton* addButton(const QString& icon, const QString& toolTip, void (LQNavigationVC::*signal)());
     void layOut();
 
-    bool canLogin_ = true;
     LQToolbarButton* goBackBtn_;
     LQToolbarButton* goForwardBtn_;
     LQToolbarButton* refreshBtn_;

@@ -1,5 +1,6 @@
 #include "LQMenuViewModel.h"
 
+#include "Account/LQUser.h"
 #include "Base/Environment/LQEnvironment.h"
 #include "Base/Utils/LQURLUtils.h"
 #include "Neighbours/Neighbours.h"
@@ -95,7 +96,7 @@ LQMenuViewModel::LQMenuViewModel(Neighbours& neighbours, QObject* parent)
 void LQMenuViewModel::rebuildAllMenus() {
     allMenus_.clear();
     for (const auto& group : groups_) {
-        if (group->holdsSongLists() && !neighbours_.account->isLogin())
+        if (group->holdsSongLists() && !LQUser::currentUser().isLogin())
             continue;
         allMenus_.push_back(group);
         if (group->isExpand || !group->holdsSongLists())
@@ -141,7 +142,7 @@ void LQMenuViewModel::selectMenu(int index, bool logHistory) {
 }
 
 void LQMenuViewModel::show(Group::BusinessType type, const QVariantList& lists) {
-    if (!neighbours_.account->isLogin())
+    if (!LQUser::currentUser().isLogin())
         return; // gone while the answer was on its way
     group(type).clear();
     for (const QVariant& list : lists) {
@@ -196,7 +197,7 @@ void LQMenuViewModel::setExpand(Group::BusinessType type, bool expand) {
 }
 
 void LQMenuViewModel::sessionUserDidChange() {
-    if (neighbours_.account->isLogin()) {
+    if (LQUser::currentUser().isLogin()) {
         rebuildAllMenus();
         syncMyListFromServer();
         syncMyFavListFromServer();

@@ -19,11 +19,11 @@ protected:
     static constexpr const char* unverifiedUser = "13800000099";
 
     AccountFixture() {
-        qputenv("PELORA_SERVICE", QByteArray::fromStdString(service.baseUrl()));
+        qputenv("PELORA_SERVICE", QByteArray::fromStdString(service_.baseUrl()));
         LQAccount::logout();
         QTest::qWait(0);
-        service.clearRequests();
-        gateway.reset();
+        service_.clearRequests();
+        gateway_.reset();
         platform::NotificationCenter::defaultCenter().addObserver(&observer_, LQUserDidChangeNotification,
                                                                   [this](const auto&) { ++userChanges; });
     }
@@ -72,7 +72,7 @@ protected:
     }
 
     // Whatever became of them.
-    size_t callsOf(const std::string& api) const { return service.requests("/gw/wexo." + api).size(); }
+    size_t callsOf(const std::string& api) const { return service_.requests("/gw/wexo." + api).size(); }
 
     int userChanges = 0;
 

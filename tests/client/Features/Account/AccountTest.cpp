@@ -69,7 +69,7 @@ TEST_F(Account, SignsInWithAPasswordThatNobodyElseLearns) {
     LQLogFactory::sharedInstance().setSystemLogLevel(LQLogDebug);
 
     EXPECT_EQ(signIn(plainUser, "secret"), "账号或密码错误");
-    EXPECT_EQ(gateway.calls("wexo." + userService + "login").at(0).model["password"],
+    EXPECT_EQ(gateway_.calls("wexo." + userService + "login").at(0).model["password"],
               "5ebe2294ecd0e0f08eab7690d2a6ee69");
     EXPECT_FALSE(LQAccount::authorized());
     EXPECT_EQ(signIn(plainUser), "");
@@ -77,7 +77,7 @@ TEST_F(Account, SignsInWithAPasswordThatNobodyElseLearns) {
     const LQHTTPAuthToken token = storedToken();
     EXPECT_EQ(token.userId, LQUser::currentUser().userId());
     EXPECT_GT(token.expiresTime, 0);
-    EXPECT_EQ(manager.authToken(), token.token);
+    EXPECT_EQ(manager_.authToken(), token.token);
     EXPECT_TRUE(QTest::qWaitFor([&] { return callsOf(daily) == 1; }));
     EXPECT_EQ(userChanges, 1) << "no window was there to finish it";
 
@@ -102,7 +102,7 @@ TEST_F(Account, RefusesATokenThatNamesNobody) {
 }
 
 TEST_F(Account, DropsAnswersOfAnEarlierSignIn) {
-    service.setFault("/gw/wexo." + userInfo, {.delay = std::chrono::milliseconds(100)});
+    service_.setFault("/gw/wexo." + userInfo, {.delay = std::chrono::milliseconds(100)});
     bool answered = false;
     const auto answer = [&](const auto&) { answered = true; };
     const auto start = [&] {
@@ -127,19 +127,19 @@ TEST_F(Account, StaysSignedInWhileOnlyTheNetworkFails) {
         return all - std::exchange(before, all);
     };
     attempts();
-    service.setFault("/gw/wexo." + userInfo, {.status = 503});
+    service_.setFault("/gw/wexo." + userInfo, {.status = 503});
     LQAccount::autoLogin();
     EXPECT_EQ(attempts(), 1);
     for (int time = 0; time < 10; ++time) {
         networkReturns();
         EXPECT_EQ(attempts(), 1) << "attempt " << time;
     }
-    service.setFault("/gw/wexo." + userInfo, {.cutAfter = 5});
+    service_.setFault("/gw/wexo." + userInfo, {.cutAfter = 5});
     networkReturns();
     attempts();
     EXPECT_EQ(storedToken(), token);
 
-    service.clearFaults();
+    service_.clearFaults();
     userChanges = 0;
     networkReturns();
     EXPECT_TRUE(QTest::qWaitFor([&] { return LQAccount::authorized(); }));
@@ -152,10 +152,10 @@ TEST_F(Account, ForgetsATokenThatTheServiceRefuses) {
     for (const char* code : {"FAIL_SYS_ILLEGAL_ACCESS_TOKEN", "USER_GONE"}) {
         ASSERT_EQ(signIn(plainUser), "");
         LQUser::currentUser().updateWithDictionary({});
-        gateway.answerNext("wexo." + userInfo, GatewayAnswer::failure(code, "no"));
+        gateway_.answerNext("wexo." + userInfo, GatewayAnswer::failure(code, "no"));
         LQAccount::autoLogin();
         EXPECT_TRUE(QTest::qWaitFor([] { return storedToken() == LQHTTPAuthToken(); })) << code;
-        EXPECT_EQ(manager.authToken(), "");
+        EXPECT_EQ(manager_.authToken(), "");
     }
 }
 
@@ -175,7 +175,7 @@ TEST_F(Account, AsksForSignInOnceAndTellsWhatCameOfIt) {
     EXPECT_FALSE(loginWindow());
 
     // Closed by hand while the answer is on its way.
-    service.setFault("/gw/wexo." + userInfo, {.delay = std::chrono::milliseconds(200)});
+    service_.setFault("/gw/wexo." + userInfo, {.delay = std::chrono::milliseconds(200)});
     ask("third");
     inNextWindow([](QWidget&) {
         LQAccount::authorizeUser(
@@ -202,7 +202,7 @@ TEST_F(Account, BindsAMobileNumberInOneWindow) {
         window.close();
     });
     for (int time = 0; time < 3; ++time)
-        manager.GET("wexo.nimbara.fav.songfavoriteservice.favoritesong", {{"songId", 1001}}, {});
+        manager_.GET("wexo.nimbara.fav.songfavoriteservice.favoritesong", {{"songId", 1001}}, {});
     EXPECT_TRUE(favorite().error);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !texts.isEmpty(); }));
     EXPECT_TRUE(texts.contains("绑定手机号"));

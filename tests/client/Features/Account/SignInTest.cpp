@@ -17,7 +17,7 @@ const std::string newCode = qrcodeService + "generateqrcode", codeState = qrcode
 
 class SignIn : public AccountFixture {
 protected:
-    void phone(const std::string& does) { httplib::Client(service.baseUrl()).Post("/phone?" + does); }
+    void phone(const std::string& does) { httplib::Client(service_.baseUrl()).Post("/phone?" + does); }
 
     static QAbstractButton* button(const QWidget& page, const QString& title) {
         for (auto* const button : page.findChildren<QAbstractButton*>()) {

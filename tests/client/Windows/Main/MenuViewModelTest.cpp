@@ -1,3 +1,4 @@
+#include "Account/LQUser.h"
 #include "Base/Environment/LQEnvironment.h"
 #include "Main/Sidebar/LQMenuViewModel.h"
 #include "Neighbours/Neighbours.h"
@@ -11,12 +12,7 @@ using Group = LQGroupMenuItem;
 
 namespace {
 
-// The account and the song lists as the sidebar sees them; answers at once.
-struct Account : AccountNeighbour {
-    bool signedIn = false;
-    bool isLogin() const override { return signedIn; }
-};
-
+// The song lists as the sidebar sees them; answers at once.
 struct SongLists : SongCollectNeighbour {
     bool refuses = false;
     QStringList mine;
@@ -40,17 +36,17 @@ void post(const QString& notification, const QVariantMap& userInfo = {}) {
 
 struct MenuViewModelTest : Test {
     Neighbours neighbours;
-    std::shared_ptr<Account> account = std::make_shared<Account>();
     std::shared_ptr<SongLists> lists = std::make_shared<SongLists>();
     LQMenuViewModel model{join()};
 
     Neighbours& join() {
-        neighbours.account = account;
         neighbours.songCollect = lists;
         return neighbours;
     }
+    ~MenuViewModelTest() override { LQUser::currentUser().updateWithDictionary({}); }
+
     void signIn(const QStringList& mine, const QStringList& favorites = {}) {
-        account->signedIn = true;
+        LQUser::currentUser().updateWithDictionary({{"userId", 7}});
         lists->mine = mine;
         lists->favorites = favorites;
         post(LQUserDidChangeNotification);
@@ -151,7 +147,7 @@ TEST_F(MenuViewModelTest, SigningOutLeavesPrivatePages) {
         model.selectMenu(-1, false);
         model.selectMenu(row, false);
         model.setExpand(Group::MySongLists, !folded);
-        account->signedIn = false;
+        LQUser::currentUser().updateWithDictionary({});
         LQShell::sharedInstance().setEnableRecordExecuteLog(true);
         const qsizetype before = LQShell::sharedInstance().exportExecuteLog().size();
         post(LQUserDidChangeNotification);

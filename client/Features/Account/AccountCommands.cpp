@@ -2,7 +2,7 @@
 
 #include "Bridge/Command/LQHybridCommand.h"
 #include "Bridge/Event/LQHybridEventCenter.h"
-#include "Neighbours.h"
+#include "LQAccount.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Shell/LQShell.h"
 
@@ -13,7 +13,7 @@ namespace {
 // Signs in, then runs the command that had to wait for it.
 class LQAccountCommand : public LQStaticCommand {
     void exec(const QVariantMap& param) override {
-        Neighbours::all().account->checkLogin([param](bool cancelled) {
+        LQAccount::checkLoginWithCompletion([param](const LQUser*, bool, bool cancelled) {
             if (!cancelled)
                 LQShell::sharedInstance().exec(param.value(u"_returnAlias"_s).toString(),
                                                param.value(u"_returnParam"_s).toMap());
@@ -23,7 +23,7 @@ class LQAccountCommand : public LQStaticCommand {
 
 class LQUserHybridCommand : public LQTicketHybridCommand {
     void invoke(const QVariantMap&, Answer success, Answer) override {
-        success(Neighbours::all().account->source());
+        success(LQUser::currentUser().source());
     }
 };
 
@@ -32,7 +32,7 @@ class LQUserChangedEventBridge : public LQBaseEventBridge {
 public:
     LQUserChangedEventBridge() : LQBaseEventBridge(u"UserChangedEvent"_s, LQUserDidChangeNotification) {}
     QVariantMap payload(const QVariantMap&) const override {
-        return LQBaseEventBridge::payload(Neighbours::all().account->source());
+        return LQBaseEventBridge::payload(LQUser::currentUser().source());
     }
 };
 
