@@ -1,5 +1,4 @@
 #include "App/AppDelegate.h"
-#include "Interim/InterimLocalMusic.h"
 #include "Interim/InterimPlayList.h"
 #include "Interim/InterimPlayer.h"
 #include "Pages/Profile/WebProfile.h"
@@ -59,7 +58,6 @@ int main(int argc, char** argv) {
     const auto player = std::make_shared<InterimPlayer>();
     Neighbours::all().player = player;
     Neighbours::all().playerPanels.makePlayList = [player] { return new InterimPlayList(player); };
-    Neighbours::all().localMusic = std::make_shared<InterimLocalMusic>(player);
     AppDelegate delegate;
     QObject::connect(&instance, &platform::SingleInstance::activated, &delegate,
                      &AppDelegate::showCurrentWindow);

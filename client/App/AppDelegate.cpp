@@ -2,6 +2,7 @@
 
 #include "Account/LQAccount.h"
 #include "Base/Core/LQLogFactory.h"
+#include "Library/LocalMusic/LQLocalSongManager.h"
 #include "Main/NavigationBar/LQNavigationVC.h"
 #include "Main/Sidebar/LQMenuVC.h"
 #include "Main/Sidebar/LQMenuViewModel.h"
@@ -238,8 +239,18 @@ void AppDelegate::openFiles(const QStringList& paths) {
     QStringList files = paths;
     if (paths.size() != 1)
         files.removeIf([](const QString& path) { return QFileInfo(path).isDir(); });
-    if (!files.isEmpty())
-        Neighbours::all().localMusic->importAndPlay(files);
+    if (files.isEmpty())
+        return;
+    const auto play = [](const LQLocalSongManager::Songs& songs) {
+        QStringList audioIds;
+        for (const auto& song : songs)
+            audioIds << QString::number(song->audioId);
+        LQShell::sharedInstance().exec(u"lqcommand://player/play"_s, {{u"audioIds"_s, audioIds.join(u',')}});
+    };
+    if (QFileInfo(files[0]).isDir())
+        LQLocalSongManager::sharedInstance().importAudioWithDirectory(files[0], play);
+    else
+        LQLocalSongManager::sharedInstance().importAudioFiles(files, play);
 }
 
 void AppDelegate::performDockAction(const QString& name) {

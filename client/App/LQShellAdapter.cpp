@@ -4,6 +4,7 @@
 #include "Account/LQUser.h"
 #include "Bridge/BridgeCommands.h"
 #include "DebuggingCommands.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
 #include "Neighbours/LinkCommands.h"
 #include "Neighbours/Neighbours.h"
 #include "Neighbours/SongListCommands.h"
@@ -79,6 +80,6 @@ void LQShellAdapter::setUp() {
     const Neighbours& neighbours = Neighbours::all();
     neighbours.songCollect->registerLQShell();
     neighbours.player->registerLQShell();
-    neighbours.localMusic->registerLQShell();
+    LQLocalMusic::registerLQShell();
     neighbours.download->registerLQShell();
 }

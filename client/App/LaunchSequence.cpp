@@ -6,6 +6,8 @@
 #include "Gateway/LQReachabilityManager.h"
 #include "LQCommonAdapter.h"
 #include "LQShellAdapter.h"
+#include "Library/Database/LQDBManager.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
 #include "Neighbours/Neighbours.h"
 #include "Pages/Profile/WebProfile.h"
 #include "Statistics/CrashReport/LQCrashReport.h"
@@ -14,8 +16,6 @@
 #include "platform/MainThread.h"
 
 using namespace Qt::StringLiterals;
-
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -45,17 +45,9 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"links, environment, style", [](auto&) { LQCommonAdapter::setUp(); }},
         {"settings, hot keys", [](auto&) { Neighbours::all().settings->setUp(); }},
         {"clicks on the player's controls", [](auto&) { Neighbours::all().player->setUpTracking(); }},
-        {"music database", [](auto&) { Neighbours::all().localMusic->openDatabase(); }},
-        {"local music", [](auto&) { Neighbours::all().localMusic->setUp(); }},
-        {"an earlier client's data", [](auto&) { Neighbours::all().localMusic->migrate(); }},
+        {"music database", [](auto&) { LQDBManager::sharedInstance(); }},
+        {"local music", [](auto&) { LQLocalMusic::setupLocalMusic(); }},
         {"main window", [](auto& app) { app.setupMainViewController(); }},
-        {"an earlier client's application",
-         [](auto& app) {
-             app.afterFirstPaint([&app] {
-                 platform::runOnMainThreadAfter(1500ms, &app,
-                                                [] { Neighbours::all().localMusic->migrateApplication(); });
-             });
-         }},
         {"updates", [](auto& app) { app.afterFirstPaint([&app] { app.checkForUpdate(true); }); }},
         {"player", [](auto&) { Neighbours::all().player->setUp(); }},
         {"tray", [](auto&) { Neighbours::all().settings->rebuildTrayView(); }},

@@ -3,6 +3,7 @@
 #include "Bridge/Command/LQHybridCommand.h"
 #include "Bridge/Event/LQHybridEventCenter.h"
 #include "InterimPlayer.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
 #include "Shell/Command/LQCommandManager.h"
 
 using namespace Qt::StringLiterals;
@@ -28,7 +29,16 @@ void play(const QVariantMap& param) {
     if (param.contains(u"mode"_s))
         setMode(param);
     const QString ids = text(param, u"songIds"_s), song = text(param, u"songId"_s);
-    if (!ids.isEmpty())
+    LQSongs local;
+    for (const QString& id : text(param, u"audioIds"_s).split(u','))
+        if (const auto found = LQLocalMusic::localSongByAudioId(id.toLongLong()))
+            local << found;
+    const auto first =
+        std::ranges::find(local, LQLocalMusic::localSongByAudioId(param.value(u"audioId"_s).toLongLong()));
+    std::rotate(local.begin(), first == local.end() ? local.begin() : first, local.end());
+    if (!local.isEmpty())
+        player().playSongs(local);
+    else if (!ids.isEmpty())
         player().playWithSongIds(ids.split(u','), text(param, u"playlist"_s), song.toLongLong(),
                                  param.value(u"index"_s).toInt());
     else if (const qsizetype index = player().queue().indexOf(song.toLongLong()); index >= 0)

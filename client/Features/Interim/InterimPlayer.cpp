@@ -96,21 +96,13 @@ void InterimPlayer::addSongIds(const QStringList& songIds, InterimQueue::Place p
     });
 }
 
-void InterimPlayer::playFiles(const QStringList& paths) {
-    if (paths.isEmpty())
+void InterimPlayer::playSongs(const LQSongs& songs) {
+    if (songs.isEmpty())
         return;
     ++request_;
-    LQSongs songs;
-    for (const QString& path : paths) {
-        const auto song = std::make_shared<LQLocalSong>();
-        song->songId = song->audioId = -1 - qint64(qHash(path) >> 1); // no song of the service
-        song->songName = QFileInfo(path).completeBaseName();
-        song->path = path;
-        songs << song;
-    }
     queue_.add(songs, InterimQueue::Next);
     announce(LQPlaylistModifiedNotification, u"count"_s, queue_.songs().size());
-    playAt(queue_.indexOf(songs[0]->songId));
+    playAt(queue_.songs().indexOf(songs[0]));
 }
 
 void InterimPlayer::playAt(qsizetype index) {
@@ -183,9 +175,13 @@ PlayerNeighbour::State InterimPlayer::playState() const {
 QVariantMap InterimPlayer::summary(const std::shared_ptr<LQSong>& song) {
     if (!song)
         return {};
-    return {{u"audioId"_s, song->songId},     {u"songId"_s, song->songId},
-            {u"songName"_s, song->songName},  {u"albumLogo"_s, song->albumLogo},
-            {u"artistName"_s, song->singers}, {u"duration"_s, song->length}};
+    const auto local = std::dynamic_pointer_cast<LQLocalSong>(song);
+    return {{u"audioId"_s, local ? local->audioId : 0},
+            {u"songId"_s, song->songId},
+            {u"songName"_s, song->songName},
+            {u"albumLogo"_s, song->albumLogo},
+            {u"artistName"_s, song->singers},
+            {u"duration"_s, song->length}};
 }
 
 double InterimPlayer::position() const {

@@ -24,7 +24,7 @@ public:
     void playWithSongIds(const QStringList& songIds, const QString& playlist, qint64 first, qsizetype index);
     void addSongIds(const QStringList& songIds, InterimQueue::Place place);
     // Right after the song that plays now, which they end.
-    void playFiles(const QStringList& paths);
+    void playSongs(const LQSongs& songs);
     void playAt(qsizetype index);
     void clear();
     void play() override;

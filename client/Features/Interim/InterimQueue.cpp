@@ -1,13 +1,17 @@
 #include "InterimQueue.h"
 
+#include "Song/LQLocalSong.h"
+
 #include <QRandomGenerator>
 
 #include <numeric>
 
 namespace {
 
+// Songs that the service doesn't know have their number in local music, below zero.
 qint64 songId(const std::shared_ptr<LQSong>& song) {
-    return song->songId;
+    const auto local = std::dynamic_pointer_cast<LQLocalSong>(song);
+    return local && local->songId <= 0 ? -local->audioId : song->songId;
 }
 
 } // namespace

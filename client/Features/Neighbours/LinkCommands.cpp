@@ -4,7 +4,7 @@
 #include "Base/Environment/LQServiceSettings.h"
 #include "Base/Utils/LQURLUtils.h"
 #include "Bridge/Command/LQHybridCommand.h"
-#include "ImageFolder.h"
+#include "Library/Files/ImageFolder.h"
 #include "Neighbours.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Shell/HostedPages.h"

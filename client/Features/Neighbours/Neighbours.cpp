@@ -68,22 +68,10 @@ void SongCollectNeighbour::fetchFavoriteSongIds(const std::optional<QList<qint64
     completion({});
 }
 
-void LocalMusicNeighbour::registerLQShell() {
-    LQMissingCommand::registerFor(u"导入歌曲"_s,
-                                  {u"lqhybrid://importAudio/file"_s, u"lqhybrid://importAudio/folder"_s,
-                                   u"lqhybrid://importAudio/scan"_s, u"lqcommand://importAudio/scan"_s});
-    LQMissingCommand::registerFor(u"本地歌曲"_s,
-                                  {u"lqhybrid://localMusic/open"_s, u"lqhybrid://localMusic/delete"_s});
-}
-
 void DownloadNeighbour::registerLQShell() {
     LQMissingCommand::registerFor(u"下载"_s,
                                   {u"lqcommand://download/add"_s, u"lqcommand://download/start"_s,
                                    u"lqcommand://download/retry"_s, u"lqcommand://download/startAll"_s,
                                    u"lqcommand://download/pause"_s, u"lqcommand://download/pauseAll"_s,
                                    u"lqhybrid://download/remove"_s});
-}
-
-void LocalMusicNeighbour::importAndPlay(const QStringList&) {
-    tellMissing(u"导入歌曲"_s);
 }

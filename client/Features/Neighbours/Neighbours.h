@@ -89,18 +89,6 @@ public:
     virtual void unFavoriteCollect(const QString& /*listId*/, Completion) {}
 };
 
-class LocalMusicNeighbour {
-public:
-    virtual ~LocalMusicNeighbour() = default;
-    virtual void openDatabase() {}
-    virtual void setUp() {}
-    virtual void migrate() {}            // an earlier client's songs and play queue, once
-    virtual void migrateApplication() {} // all else that one kept, with the window to say so
-    virtual void registerLQShell();
-    // Files, or one folder: into the library, then played.
-    virtual void importAndPlay(const QStringList& paths);
-};
-
 class DownloadNeighbour {
 public:
     virtual ~DownloadNeighbour() = default;
@@ -164,7 +152,6 @@ struct Neighbours {
     std::shared_ptr<PlayerNeighbour> player = std::make_shared<PlayerNeighbour>();
     PlayerPanels playerPanels;
     std::shared_ptr<SongCollectNeighbour> songCollect = std::make_shared<SongCollectNeighbour>();
-    std::shared_ptr<LocalMusicNeighbour> localMusic = std::make_shared<LocalMusicNeighbour>();
     std::shared_ptr<DownloadNeighbour> download = std::make_shared<DownloadNeighbour>();
     std::shared_ptr<PackageNeighbour> packages = std::make_shared<PackageNeighbour>();
     std::shared_ptr<SettingsNeighbour> settings = std::make_shared<SettingsNeighbour>();

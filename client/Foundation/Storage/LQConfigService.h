@@ -3,7 +3,8 @@
 #include <QString>
 #include <QVariant>
 
-// The settings: one value by key, never trimmed. Every change is announced by a
+// The settings: one value by key, never trimmed. A new value counts at once and is on
+// disk a moment later, at the latest when the program ends. Every change is announced by a
 // notification named "LQConfigService." and the key, without sender or contents,
 // always on the main thread: before setConfig() returns when that is the calling
 // thread, on a later turn of the event loop otherwise.

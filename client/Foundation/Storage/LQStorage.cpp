@@ -3,7 +3,7 @@
 #include "Storage/Module/UVFSCacheManager.h"
 
 LQStorage::LQStorage(const QString& name, bool security)
-    : cache(UVFSCacheManager::sharedManager().cacheForModule(name)), security(security) {}
+    : cache_(UVFSCacheManager::sharedManager().cacheForModule(name)), security_(security) {}
 
 LQStorage LQStorage::storageForName(const QString& name) {
     return {name, false};
@@ -18,13 +18,21 @@ bool LQStorage::removeStorageForName(const QString& name) {
 }
 
 QVariant LQStorage::objectForKey(const QString& key) const {
-    return cache ? cache->sqliteCache().objectForKey(key) : QVariant();
+    return cache_ ? cache_->sqliteCache().objectForKey(key) : QVariant();
 }
 
 bool LQStorage::setObject(const QVariant& object, const QString& key) {
-    return cache && cache->sqliteCache().setObject(object, key, security ? quint64(UVFSEncrypted) : 0);
+    return cache_ && cache_->sqliteCache().setObject(object, key, options());
+}
+
+bool LQStorage::setObjects(const QVariantMap& objects) {
+    return cache_ && cache_->sqliteCache().setObjects(objects, options());
+}
+
+quint64 LQStorage::options() const {
+    return security_ ? quint64(UVFSEncrypted) : 0;
 }
 
 QString LQStorage::name() const {
-    return cache ? cache->moduleName() : QString();
+    return cache_ ? cache_->moduleName() : QString();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QString>
-#include <QVariant>
+#include <QVariantMap>
 
 #include <memory>
 
@@ -27,11 +27,15 @@ public:
     QVariant objectForKey(const QString& key) const; // invalid when there is none
     // An invalid object removes the key. True when it is on disk, or gone from there.
     bool setObject(const QVariant& object, const QString& key);
+    // Several objects by key, in one write: all are stored or none.
+    bool setObjects(const QVariantMap& objects);
     QString name() const;
 
 private:
     LQStorage(const QString& name, bool security);
 
-    std::shared_ptr<UVFSCache> cache; // null for an empty name
-    bool security;
+    quint64 options() const;
+
+    std::shared_ptr<UVFSCache> cache_; // null for an empty name
+    bool security_;
 };

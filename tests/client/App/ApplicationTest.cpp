@@ -3,11 +3,13 @@
 #include "App/MiniMode.h"
 #include "App/PlayerActions.h"
 #include "App/RemoteCommands.h"
+#include "Library/LocalMusic/LQLocalSongManager.h"
 #include "Main/Sidebar/LQMenuItemCell.h"
 #include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Pages/Profile/WebProfile.h"
 #include "Settings/LQGlobalConfiguration.h"
+#include "Shell/LQShell.h"
 #include "Song/LQSong.h"
 #include "Storage/LQConfigService.h"
 #include "Storage/Module/UVFSCacheManager.h"
@@ -82,13 +84,6 @@ struct Settings : SettingsNeighbour {
     void rebuildTrayView() override { note("tray"); }
     void watchAudioDevices() override { note("sound devices"); }
 };
-struct LocalMusic : LocalMusicNeighbour {
-    QStringList imported;
-    void openDatabase() override { note("database"); }
-    void setUp() override { note("local music"); }
-    void migrate() override { note("migration"); }
-    void importAndPlay(const QStringList& paths) override { imported << paths; }
-};
 struct Downloads : DownloadNeighbour {
     void setUp() override { note("downloads"); }
 };
@@ -96,14 +91,12 @@ struct Downloads : DownloadNeighbour {
 struct ApplicationTest : Test {
     QStringList journalOfTest;
     std::shared_ptr<Player> player = std::make_shared<Player>();
-    std::shared_ptr<LocalMusic> localMusic = std::make_shared<LocalMusic>();
 
     ApplicationTest() {
         journal = &journalOfTest;
         auto& all = Neighbours::all();
         all = {};
         all.player = player;
-        all.localMusic = localMusic;
         all.packages = std::make_shared<Packages>();
         all.settings = std::make_shared<Settings>();
         all.download = std::make_shared<Downloads>();
@@ -116,8 +109,7 @@ struct ApplicationTest : Test {
 TEST_F(ApplicationTest, StartsItsModulesInTheirOrder) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
-    EXPECT_EQ(journalOfTest, QStringList({"offline pages", "commands", "settings", "clicks", "database",
-                                          "local music", "migration", "player", "tray",
+    EXPECT_EQ(journalOfTest, QStringList({"offline pages", "commands", "settings", "clicks", "player", "tray",
                                           "sound devices"})); // downloads: with the event loop
     EXPECT_TRUE(app.window().isVisible());
 }
@@ -173,15 +165,22 @@ TEST_F(ApplicationTest, TrimsWatchedFoldersWhenTheUserLeavesIt) {
 
 TEST_F(ApplicationTest, OpensFilesOrOneFolder) {
     const QTemporaryDir folder;
-    const QString file = folder.filePath("a.mp3");
+    for (const char* name : {"a.mp3", "b.mp3"}) {
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(name) > 0);
+    }
+    LQShell::sharedInstance(); // knows no player here
     AppDelegate app;
-    app.openFiles({folder.path(), file});
-    EXPECT_EQ(localMusic->imported, QStringList(file));
-    app.openFiles({folder.path()});
-    EXPECT_EQ(localMusic->imported.last(), folder.path());
-    app.openFiles({folder.path(), folder.path()});
-    app.openFiles({});
-    EXPECT_EQ(localMusic->imported.size(), 2);
+    const auto songsAfterOpening = [&](const QStringList& paths) {
+        app.openFiles(paths);
+        QEventLoop loop;
+        QTimer::singleShot(500ms, &loop, &QEventLoop::quit);
+        loop.exec();
+        return LQLocalSongManager::sharedInstance().localSongs().size();
+    };
+    EXPECT_EQ(songsAfterOpening({folder.path(), folder.path()}), 0);
+    EXPECT_EQ(songsAfterOpening({folder.path(), folder.filePath("a.mp3")}), 1);
+    EXPECT_EQ(songsAfterOpening({folder.path()}), 2);
 }
 
 TEST_F(ApplicationTest, VolumeStopsAtItsEnds) {

@@ -10,7 +10,7 @@
 // return the engine's result codes.
 class CipherFile {
 public:
-    explicit CipherFile(sqlite3_file* disk) : disk(disk) {}
+    explicit CipherFile(sqlite3_file* disk) : disk_(disk) {}
     virtual ~CipherFile() = default;
 
     virtual int read(void* out, int size, sqlite3_int64 offset) { return readDisk(out, size, offset); }
@@ -21,14 +21,14 @@ public:
 
 protected:
     int readDisk(void* out, int size, sqlite3_int64 offset) {
-        return disk->pMethods->xRead(disk, out, size, offset);
+        return disk_->pMethods->xRead(disk_, out, size, offset);
     }
     int writeDisk(const void* data, int size, sqlite3_int64 offset) {
-        return disk->pMethods->xWrite(disk, data, size, offset);
+        return disk_->pMethods->xWrite(disk_, data, size, offset);
     }
 
-    sqlite3_file* disk;
-    std::vector<uchar> buffer; // one page or frame on its way
+    sqlite3_file* disk_;
+    std::vector<uchar> buffer_; // one page or frame on its way
 };
 
 class DatabaseFile : public CipherFile {
@@ -36,10 +36,10 @@ public:
     using CipherFile::CipherFile;
     int read(void* out, int size, sqlite3_int64 offset) override;
     int write(const void* data, int size, sqlite3_int64 offset) override;
-    PageCodec* codec() override { return &keys; }
+    PageCodec* codec() override { return &keys_; }
 
 private:
-    PageCodec keys;
+    PageCodec keys_;
 };
 
 // The rollback journal: headers, then records of a page number, the page as it
@@ -47,7 +47,7 @@ private:
 // own, which is how a page is told from everything else.
 class JournalFile : public CipherFile {
 public:
-    JournalFile(sqlite3_file* disk, const PageCodec& keys) : CipherFile(disk), keys(keys) {}
+    JournalFile(sqlite3_file* disk, const PageCodec& keys) : CipherFile(disk), keys_(keys) {}
     int read(void* out, int size, sqlite3_int64 offset) override;
     int write(const void* data, int size, sqlite3_int64 offset) override;
 
@@ -56,11 +56,11 @@ private:
     void passNumber(quint32 number, sqlite3_int64 offset);
     void passPage(const uchar* cipher, const uchar* plain, int size, sqlite3_int64 offset);
 
-    const PageCodec& keys;
-    quint32 pageNumber = 0;
-    sqlite3_int64 pageOffset = -1;     // where the page of that number would begin
-    sqlite3_int64 checksumOffset = -1; // where the checksum of the last page stands
-    quint32 checksumDifference = 0;    // ciphertext minus plain text
+    const PageCodec& keys_;
+    quint32 pageNumber_ = 0;
+    sqlite3_int64 pageOffset_ = -1;     // where the page of that number would begin
+    sqlite3_int64 checksumOffset_ = -1; // where the checksum of the last page stands
+    quint32 checksumDifference_ = 0;    // ciphertext minus plain text
 };
 
 // The write-ahead log: a header, then frames of a frame header and a page. Its
@@ -69,7 +69,7 @@ private:
 // always taken from the disk, since any process may have written the frame before.
 class LogFile : public CipherFile {
 public:
-    LogFile(sqlite3_file* disk, const PageCodec& keys) : CipherFile(disk), keys(keys) {}
+    LogFile(sqlite3_file* disk, const PageCodec& keys) : CipherFile(disk), keys_(keys) {}
     int read(void* out, int size, sqlite3_int64 offset) override;
     int write(const void* data, int size, sqlite3_int64 offset) override;
 
@@ -90,21 +90,21 @@ private:
     int writePage(const void* data, int size, sqlite3_int64 offset);
     int signFrame(sqlite3_int64 offset); // gives the frame in `buffer` its place in the chain
 
-    const PageCodec& keys;
+    const PageCodec& keys_;
 
     // A frame header waits here for its page.
-    uchar heldHeader[24] = {};
-    sqlite3_int64 heldOffset = -1;
+    uchar heldHeader_[24] = {};
+    sqlite3_int64 heldOffset_ = -1;
 
     // The engine repairs the chain of frames that it wrote out of order. It
     // begins by reading one checksum; nothing else does that.
-    bool repairing = false;
-    sqlite3_int64 repairedOffset = -1;
+    bool repairing_ = false;
+    sqlite3_int64 repairedOffset_ = -1;
 
     // Recovery reads the log from its beginning and stops at the first frame
     // whose checksum doesn't fit.
-    sqlite3_int64 recoveryOffset = -1;
-    bool recoveryBigEndian = false;
-    Checksum cipherChain;
-    Checksum plainChain;
+    sqlite3_int64 recoveryOffset_ = -1;
+    bool recoveryBigEndian_ = false;
+    Checksum cipherChain_;
+    Checksum plainChain_;
 };

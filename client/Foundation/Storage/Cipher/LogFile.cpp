@@ -50,8 +50,8 @@ void LogFile::extendByFrame(Checksum& checksum, const uchar* frame, size_t size,
 }
 
 int LogFile::read(void* out, int size, sqlite3_int64 offset) {
-    heldOffset = repairedOffset = -1;
-    if (keys.isPlain())
+    heldOffset_ = repairedOffset_ = -1;
+    if (keys_.isPlain())
         return readDisk(out, size, offset);
     if (offset == 0 && size == logHeaderSize)
         return readLogHeader(out);
@@ -59,28 +59,28 @@ int LogFile::read(void* out, int size, sqlite3_int64 offset) {
         return readPage(out, size, offset);
     if (isPageSize(size - frameHeaderSize))
         return readFrame(static_cast<uchar*>(out), size, offset);
-    repairing = size == checksumSize;
+    repairing_ = size == checksumSize;
     return readDisk(out, size, offset);
 }
 
 int LogFile::readLogHeader(void* out) {
-    repairing = false;
+    repairing_ = false;
     const int code = readDisk(out, logHeaderSize, 0);
     const auto header = static_cast<const uchar*>(out);
-    recoveryOffset = code == SQLITE_OK ? logHeaderSize : -1;
-    recoveryBigEndian = isBigEndian(header);
-    cipherChain = plainChain = storedChecksum(header + logChecksumOffset);
+    recoveryOffset_ = code == SQLITE_OK ? logHeaderSize : -1;
+    recoveryBigEndian_ = isBigEndian(header);
+    cipherChain_ = plainChain_ = storedChecksum(header + logChecksumOffset);
     return code;
 }
 
 int LogFile::readPage(void* out, int size, sqlite3_int64 offset) {
-    buffer.resize(frameHeaderSize + size);
-    const int code = readDisk(buffer.data(), int(buffer.size()), offset - frameHeaderSize);
+    buffer_.resize(frameHeaderSize + size);
+    const int code = readDisk(buffer_.data(), int(buffer_.size()), offset - frameHeaderSize);
     if (code != SQLITE_OK)
         return code;
-    std::memcpy(out, buffer.data() + frameHeaderSize, size);
-    if (keys.read)
-        keys.read->decipher(qFromBigEndian<quint32>(buffer.data()), static_cast<uchar*>(out), size);
+    std::memcpy(out, buffer_.data() + frameHeaderSize, size);
+    if (keys_.read)
+        keys_.read->decipher(qFromBigEndian<quint32>(buffer_.data()), static_cast<uchar*>(out), size);
     return SQLITE_OK;
 }
 
@@ -88,71 +88,71 @@ int LogFile::readFrame(uchar* out, int size, sqlite3_int64 offset) {
     const int code = readDisk(out, size, offset);
     if (code != SQLITE_OK)
         return code;
-    if (repairing) { // the new header follows; the page stays as it is
-        buffer.assign(out, out + size);
-        repairedOffset = offset;
+    if (repairing_) { // the new header follows; the page stays as it is
+        buffer_.assign(out, out + size);
+        repairedOffset_ = offset;
         return SQLITE_OK;
     }
     const Checksum stored = storedChecksum(out + frameChecksumOffset);
-    extendByFrame(cipherChain, out, size, recoveryBigEndian);
-    const bool fits = offset == recoveryOffset && stored == cipherChain;
-    recoveryOffset = fits ? offset + size : -1;
+    extendByFrame(cipherChain_, out, size, recoveryBigEndian_);
+    const bool fits = offset == recoveryOffset_ && stored == cipherChain_;
+    recoveryOffset_ = fits ? offset + size : -1;
 
     const quint32 pageNumber = qFromBigEndian<quint32>(out);
-    if (keys.read)
-        keys.read->decipher(pageNumber, out + frameHeaderSize, size - frameHeaderSize);
-    extendByFrame(plainChain, out, size, recoveryBigEndian);
-    const Checksum expected = plainChain;
+    if (keys_.read)
+        keys_.read->decipher(pageNumber, out + frameHeaderSize, size - frameHeaderSize);
+    extendByFrame(plainChain_, out, size, recoveryBigEndian_);
+    const Checksum expected = plainChain_;
     storeChecksum(out + frameChecksumOffset, fits ? expected : Checksum{~expected.first, ~expected.second});
     return SQLITE_OK;
 }
 
 int LogFile::write(const void* data, int size, sqlite3_int64 offset) {
-    if (keys.isPlain())
+    if (keys_.isPlain())
         return writeDisk(data, size, offset);
     if (isPageSize(size))
         return writePage(data, size, offset);
     const auto bytes = static_cast<const uchar*>(data);
-    const qint64 repaired = std::exchange(repairedOffset, -1);
-    heldOffset = -1;
+    const qint64 repaired = std::exchange(repairedOffset_, -1);
+    heldOffset_ = -1;
     if (size != frameHeaderSize || offset == 0) {
-        repairing = false;
+        repairing_ = false;
         return writeDisk(data, size, offset);
     }
     if (repaired == offset) {
-        std::memcpy(buffer.data(), bytes, frameHeaderSize);
+        std::memcpy(buffer_.data(), bytes, frameHeaderSize);
         if (const int code = signFrame(offset))
             return code;
-        return writeDisk(buffer.data(), frameHeaderSize, offset);
+        return writeDisk(buffer_.data(), frameHeaderSize, offset);
     }
-    repairing = false;
+    repairing_ = false;
     // Without salts the frame is not valid yet: the engine comes back to it.
     if (qFromUnaligned<quint64>(bytes + frameSaltsOffset) == 0)
         return writeDisk(data, size, offset);
-    std::memcpy(heldHeader, data, frameHeaderSize);
-    heldOffset = offset;
+    std::memcpy(heldHeader_, data, frameHeaderSize);
+    heldOffset_ = offset;
     return SQLITE_OK;
 }
 
 int LogFile::writePage(const void* data, int size, sqlite3_int64 offset) {
-    repairing = false;
-    repairedOffset = -1;
+    repairing_ = false;
+    repairedOffset_ = -1;
     const sqlite3_int64 frameOffset = offset - frameHeaderSize;
-    const bool headerHeld = std::exchange(heldOffset, -1) == frameOffset;
-    buffer.resize(frameHeaderSize + size);
+    const bool headerHeld = std::exchange(heldOffset_, -1) == frameOffset;
+    buffer_.resize(frameHeaderSize + size);
     if (headerHeld)
-        std::memcpy(buffer.data(), heldHeader, frameHeaderSize);
-    else if (const int code = readDisk(buffer.data(), frameHeaderSize, frameOffset))
+        std::memcpy(buffer_.data(), heldHeader_, frameHeaderSize);
+    else if (const int code = readDisk(buffer_.data(), frameHeaderSize, frameOffset))
         return code;
-    uchar* page = buffer.data() + frameHeaderSize;
+    uchar* page = buffer_.data() + frameHeaderSize;
     std::memcpy(page, data, size);
-    if (keys.written)
-        keys.written->encipher(qFromBigEndian<quint32>(buffer.data()), page, size);
+    if (keys_.written)
+        keys_.written->encipher(qFromBigEndian<quint32>(buffer_.data()), page, size);
     if (!headerHeld)
         return writeDisk(page, size, offset);
     if (const int code = signFrame(frameOffset))
         return code;
-    return writeDisk(buffer.data(), int(buffer.size()), frameOffset);
+    return writeDisk(buffer_.data(), int(buffer_.size()), frameOffset);
 }
 
 int LogFile::signFrame(sqlite3_int64 offset) {
@@ -162,12 +162,12 @@ int LogFile::signFrame(sqlite3_int64 offset) {
     Checksum chain = storedChecksum(logHeader + logChecksumOffset);
     if (offset != logHeaderSize) {
         uchar previous[checksumSize];
-        const sqlite3_int64 previousFrame = offset - sqlite3_int64(buffer.size());
+        const sqlite3_int64 previousFrame = offset - sqlite3_int64(buffer_.size());
         if (const int code = readDisk(previous, checksumSize, previousFrame + frameChecksumOffset))
             return code;
         chain = storedChecksum(previous);
     }
-    extendByFrame(chain, buffer.data(), buffer.size(), isBigEndian(logHeader));
-    storeChecksum(buffer.data() + frameChecksumOffset, chain);
+    extendByFrame(chain, buffer_.data(), buffer_.size(), isBigEndian(logHeader));
+    storeChecksum(buffer_.data() + frameChecksumOffset, chain);
     return SQLITE_OK;
 }

@@ -37,15 +37,15 @@ void toggleRefused(uchar* page) {
 } // namespace
 
 PageKey::PageKey(const QByteArray& password)
-    : material(password.left(keySize).leftJustified(keySize, keyPadding)) {
-    const auto key = reinterpret_cast<const uchar*>(material.constData());
-    encryption.SetKey(key, keySize);
-    decryption.SetKey(key, keySize);
+    : material_(password.left(keySize).leftJustified(keySize, keyPadding)) {
+    const auto key = reinterpret_cast<const uchar*>(material_.constData());
+    encryption_.SetKey(key, keySize);
+    decryption_.SetKey(key, keySize);
 }
 
 void PageKey::encipher(quint32 pageNumber, uchar* page, size_t size) const {
     if (pageNumber != 1) {
-        transform(encryption, page, size);
+        transform(encryption_, page, size);
         return;
     }
     if (!hasMagic(page)) {
@@ -54,25 +54,25 @@ void PageKey::encipher(quint32 pageNumber, uchar* page, size_t size) const {
     }
     uchar plain[readableSize];
     std::memcpy(plain, page + readable, readableSize);
-    transform(encryption, page, size);
+    transform(encryption_, page, size);
     std::memcpy(page + readable - readableSize, page + readable, readableSize);
     std::memcpy(page + readable, plain, readableSize);
 }
 
 void PageKey::decipher(quint32 pageNumber, uchar* page, size_t size) const {
     if (pageNumber != 1) {
-        transform(decryption, page, size);
+        transform(decryption_, page, size);
         return;
     }
     uchar block[16];
     std::memcpy(block, page + readable - readableSize, readableSize);
     std::memcpy(block + readableSize, page + readable + readableSize, readableSize);
-    transform(decryption, block, sizeof block);
+    transform(decryption_, block, sizeof block);
     if (!hasPlausibleHeader(page) || std::memcmp(block, page + readable, readableSize) != 0) {
         toggleRefused(page);
         return;
     }
     std::memcpy(page, magic, sizeof magic);
     std::memcpy(page + readable, block, sizeof block);
-    transform(decryption, page + 32, size - 32);
+    transform(decryption_, page + 32, size - 32);
 }

@@ -25,12 +25,12 @@ public:
     // bytes on disk: a recovery or a checkpoint under a wrong key harms nothing.
     void decipher(quint32 pageNumber, uchar* page, size_t size) const;
 
-    bool operator==(const PageKey& other) const { return material == other.material; }
+    bool operator==(const PageKey& other) const { return material_ == other.material_; }
 
 private:
-    QByteArray material;
-    CryptoPP::AES::Encryption encryption;
-    CryptoPP::AES::Decryption decryption;
+    QByteArray material_;
+    CryptoPP::AES::Encryption encryption_;
+    CryptoPP::AES::Decryption decryption_;
 };
 
 // The keys of one open database file. None: the pages are plain.

@@ -6,6 +6,7 @@
 
 #include <QDeadlineTimer>
 #include <QFileInfo>
+#include <QUrl>
 
 #include <sqlite3.h>
 
@@ -21,58 +22,81 @@ constexpr int busyTimeoutMs = 2000;
 // take 40 % longer, and as many reads 15 %.
 constexpr auto cacheSize = "PRAGMA cache_size=-8192";
 
+// The engine gives its companion files the database's mode.
+void createPrivateFile(const QString& path) {
+    QFile file(path);
+    if (!file.exists() &&
+        file.open(QIODevice::WriteOnly | QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner))
+        file.close();
+}
+
 } // namespace
 
 std::unique_ptr<CipherDatabase> CipherDatabase::open(const QString& path, int version, const QByteArray& key,
-                                                     const Upgrade& upgrade, std::optional<LQError>& error) {
+                                                     std::optional<LQError>& error) {
     if (version < 1) {
         error = databaseError(DatabaseArgumentError);
         return nullptr;
     }
-    // On a full disk there is no room for what connections share, but everything
-    // stored can still be read by a single one.
-    for (const bool shared : {true, false}) {
-        std::unique_ptr<CipherDatabase> database(new CipherDatabase(path, shared));
-        const int code = database->setUp(version, key, upgrade);
+    // On a full disk there is no room for what connections share, and where nothing
+    // can be written no place for it. Everything stored can be read all the same.
+    for (const Access access : {Shared, Alone, ReadOnly}) {
+        std::unique_ptr<CipherDatabase> database(new CipherDatabase(path, access));
+        const int code = database->setUp(version, key);
         if (code == SQLITE_OK)
             return database;
-        error = database->error(code);
-        if (code != SQLITE_IOERR)
+        if (access != ReadOnly)
+            error = database->error(code);
+        const bool isUnwritable = code == SQLITE_CANTOPEN || code == SQLITE_READONLY;
+        if ((code != SQLITE_IOERR && !isUnwritable) || !QFile::exists(path))
             break;
     }
     return nullptr;
 }
 
-CipherDatabase::CipherDatabase(const QString& path, bool shared)
-    : isInMemory(path.compare(":memory:"_L1, Qt::CaseInsensitive) == 0), shared(shared && !isInMemory) {
+CipherDatabase::CipherDatabase(const QString& path, Access wanted)
+    : isInMemory_(path.compare(":memory:"_L1, Qt::CaseInsensitive) == 0),
+      access_(isInMemory_ ? Alone : wanted) {
     // An absolute path can't be taken for a URI.
-    const QString file = isInMemory ? u":memory:"_s : QFileInfo(path).absoluteFilePath();
-    sqlite3_open_v2(file.toUtf8().constData(), &handle,
+    const QString file = isInMemory_ ? u":memory:"_s : QFileInfo(path).absoluteFilePath();
+    if (access_ == ReadOnly) {
+        // The engine then leaves out the locks and the log, so there may be none.
+        if (QFileInfo(file + "-wal").size() == 0)
+            sqlite3_open_v2(QUrl::fromLocalFile(file).toEncoded().append("?immutable=1").constData(),
+                            &handle_, SQLITE_OPEN_READONLY | SQLITE_OPEN_URI | SQLITE_OPEN_NOMUTEX,
+                            CipherVfs::name());
+        return;
+    }
+    if (!isInMemory_)
+        createPrivateFile(file);
+    sqlite3_open_v2(file.toUtf8().constData(), &handle_,
                     SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX, CipherVfs::name());
 }
 
 CipherDatabase::~CipherDatabase() {
-    for (sqlite3_stmt* statement : std::as_const(idleStatements))
+    for (sqlite3_stmt* statement : std::as_const(idleStatements_))
         sqlite3_finalize(statement);
-    [[maybe_unused]] const int code = sqlite3_close(handle);
+    [[maybe_unused]] const int code = sqlite3_close(handle_);
     Q_ASSERT(code == SQLITE_OK);
 }
 
-int CipherDatabase::setUp(int version, const QByteArray& key, const Upgrade& upgrade) {
-    if (const int code = sqlite3_errcode(handle)) // of the open
+int CipherDatabase::setUp(int version, const QByteArray& key) {
+    if (!handle_)
+        return SQLITE_CANTOPEN;
+    if (const int code = sqlite3_errcode(handle_)) // of the open
         return code;
-    sqlite3_busy_timeout(handle, busyTimeoutMs);
+    sqlite3_busy_timeout(handle_, busyTimeoutMs);
     if (!key.isEmpty())
         if (const int code = setKey(key))
             return code;
-    if (!isInMemory && !shared)
+    if (!isInMemory_ && access_ == Alone)
         if (const int code = run("PRAGMA locking_mode=EXCLUSIVE"))
             return code;
-    if (const int code = checkVersion(version, upgrade))
+    if (const int code = checkVersion(version))
         return code;
     if (const int code = run(cacheSize))
         return code;
-    return isInMemory ? SQLITE_OK : useLog();
+    return isInMemory_ || access_ == ReadOnly ? SQLITE_OK : useLog();
 }
 
 int CipherDatabase::useLog() {
@@ -86,32 +110,22 @@ int CipherDatabase::useLog() {
     return code;
 }
 
-int CipherDatabase::checkVersion(int version, const Upgrade& upgrade) {
-    int stored = 0;
-    {
-        CipherStatement statement;
-        if (const int code = prepare(u"PRAGMA user_version"_s, statement))
-            return code;
-        const int step = statement.step();
-        if (step != SQLITE_ROW)
-            return step == SQLITE_DONE ? SQLITE_OK : step;
-        stored = sqlite3_column_int(statement.get(), 0);
-    }
-    if (stored > version)
-        return DatabaseVersionTooLow;
-    if (stored == version)
-        return SQLITE_OK;
-    if (upgrade && stored >= 0)
-        upgrade(stored, version);
-    return run(("PRAGMA user_version = " + QByteArray::number(version)).constData());
+int CipherDatabase::checkVersion(int version) {
+    CipherStatement statement;
+    if (const int code = prepare(u"PRAGMA user_version"_s, statement))
+        return code;
+    const int step = statement.step();
+    if (step != SQLITE_ROW)
+        return step == SQLITE_DONE ? SQLITE_OK : step;
+    return sqlite3_column_int(statement.get(), 0) > version ? DatabaseVersionTooLow : SQLITE_OK;
 }
 
 int CipherDatabase::run(const char* sql) {
-    return sqlite3_exec(handle, sql, nullptr, nullptr, nullptr);
+    return sqlite3_exec(handle_, sql, nullptr, nullptr, nullptr);
 }
 
 int CipherDatabase::setKey(const QByteArray& key) {
-    PageCodec* codec = CipherVfs::codec(handle);
+    PageCodec* codec = CipherVfs::codec(handle_);
     if (!codec || key.isEmpty())
         return SQLITE_OK;
     auto pageKey = std::make_shared<const PageKey>(key);
@@ -123,21 +137,21 @@ int CipherDatabase::setKey(const QByteArray& key) {
 }
 
 int CipherDatabase::reKey(const QByteArray& key) {
-    for (sqlite3_stmt* statement : std::as_const(idleStatements))
+    for (sqlite3_stmt* statement : std::as_const(idleStatements_))
         sqlite3_finalize(statement);
-    idleStatements.clear();
+    idleStatements_.clear();
     if (const int code = key.isEmpty() ? SQLITE_OK : run("PRAGMA temp_store=MEMORY"))
         return code;
-    return changePassword(handle, key);
+    return changePassword(handle_, key);
 }
 
 int CipherDatabase::prepare(const QString& sql, CipherStatement& statement) {
     if (sql.isEmpty())
         return DatabaseArgumentError;
-    sqlite3_stmt* prepared = idleStatements.take(sql);
+    sqlite3_stmt* prepared = idleStatements_.take(sql);
     if (!prepared) {
         const QByteArray utf8 = sql.toUtf8();
-        if (const int code = sqlite3_prepare_v3(handle, utf8.constData(), int(utf8.size()),
+        if (const int code = sqlite3_prepare_v3(handle_, utf8.constData(), int(utf8.size()),
                                                 SQLITE_PREPARE_PERSISTENT, &prepared, nullptr))
             return code;
         if (!prepared) // nothing but blanks or a comment
@@ -154,31 +168,39 @@ int CipherDatabase::update(const QString& sql, const QVariantList& values) {
     if (const int code = statement.bind(values))
         return code;
     const int code = statement.step();
-    changes = sqlite3_changes64(handle);
+    changes_ = sqlite3_changes64(handle_);
     return code == SQLITE_DONE ? SQLITE_OK : code == SQLITE_ROW ? SQLITE_ERROR : code;
 }
 
 int CipherDatabase::updateBatch(const QString& sql) {
     if (sql.isEmpty())
         return DatabaseArgumentError;
-    if (const int code = begin())
+    const bool isNested = inTransaction();
+    if (const int code = isNested ? run("SAVEPOINT batch") : begin())
         return code;
     const QByteArray utf8 = sql.toUtf8();
     qint64 sum = 0;
     for (const char* rest = utf8.constData(); *rest;) {
         sqlite3_stmt* statement = nullptr;
-        int code = sqlite3_prepare_v2(handle, rest, -1, &statement, &rest);
+        int code = sqlite3_prepare_v2(handle_, rest, -1, &statement, &rest);
         if (code == SQLITE_OK)
             code = sqlite3_step(statement); // 21 when there is none
-        sum += sqlite3_changes64(handle);
+        sum += sqlite3_changes64(handle_);
         sqlite3_finalize(statement);
         if (code != SQLITE_DONE) {
-            rollback();
+            isNested ? void(run("ROLLBACK TO batch; RELEASE batch")) : rollback();
             return code;
         }
     }
-    changes = sum;
-    return commit();
+    changes_ = sum;
+    return isNested ? run("RELEASE batch") : commit();
+}
+
+QString CipherDatabase::pragma(const QString& question) {
+    CipherStatement statement;
+    if (prepare("PRAGMA "_L1 + question, statement) || statement.step() != SQLITE_ROW)
+        return {};
+    return QString::fromUtf8(reinterpret_cast<const char*>(sqlite3_column_text(statement.get(), 0)));
 }
 
 int CipherDatabase::begin() {
@@ -199,14 +221,14 @@ void CipherDatabase::rollback() {
 }
 
 bool CipherDatabase::inTransaction() const {
-    return !sqlite3_get_autocommit(handle);
+    return !sqlite3_get_autocommit(handle_);
 }
 
 quint64 CipherDatabase::lastInsertRowId() const {
-    return quint64(sqlite3_last_insert_rowid(handle));
+    return quint64(sqlite3_last_insert_rowid(handle_));
 }
 
 LQError CipherDatabase::error(int code) const {
-    const bool engineKnows = handle && sqlite3_errcode(handle) == code && code != SQLITE_OK;
-    return databaseError(code, engineKnows ? QString::fromUtf8(sqlite3_errmsg(handle)) : QString());
+    const bool engineKnows = handle_ && sqlite3_errcode(handle_) == code && code != SQLITE_OK;
+    return databaseError(code, engineKnows ? QString::fromUtf8(sqlite3_errmsg(handle_)) : QString());
 }

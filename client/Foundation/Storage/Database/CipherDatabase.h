@@ -27,12 +27,12 @@ public:
     [[nodiscard]] int bind(const QVariantList& values);
     [[nodiscard]] int step(); // 100: a row is ready; 101: the end
     void close();
-    sqlite3_stmt* get() const { return handle; }
+    sqlite3_stmt* get() const { return handle_; }
 
 private:
-    CipherDatabase* owner = nullptr;
-    QString sql;
-    sqlite3_stmt* handle = nullptr;
+    CipherDatabase* owner_ = nullptr;
+    QString sql_;
+    sqlite3_stmt* handle_ = nullptr;
 };
 
 // One connection to a database file, with or without a key, or to a database in
@@ -40,14 +40,11 @@ private:
 // codes: the engine's, or those of DatabaseErrorCode.
 class CipherDatabase {
 public:
-    using Upgrade = std::function<void(int oldVersion, int newVersion)>;
-
     // Opens the file, creating it when it is missing but not its folder. A file
-    // with a lower schema version than `version` is reported to `upgrade` and
-    // then carries the new one; a higher one refuses the open. On failure the
+    // with a higher schema version than `version` is refused. On failure the
     // result is null and `error` says why.
     static std::unique_ptr<CipherDatabase> open(const QString& path, int version, const QByteArray& key,
-                                                const Upgrade& upgrade, std::optional<LQError>& error);
+                                                std::optional<LQError>& error);
     ~CipherDatabase();
     CipherDatabase(const CipherDatabase&) = delete;
     CipherDatabase& operator=(const CipherDatabase&) = delete;
@@ -56,16 +53,18 @@ public:
     [[nodiscard]] int prepare(const QString& sql, CipherStatement& statement);
     // Runs one statement that returns no rows.
     [[nodiscard]] int update(const QString& sql, const QVariantList& values);
-    // Runs every statement of the text in one transaction. The text has to end
+    // Runs every statement of the text, or none when one fails. The text has to end
     // with its last statement; not even a blank may follow.
     [[nodiscard]] int updateBatch(const QString& sql);
+
+    QString pragma(const QString& question); // the first value of its answer, null after a failure
 
     [[nodiscard]] int begin();
     [[nodiscard]] int commit(); // rolls back what could not be committed
     void rollback();
     // False for a database in memory, and for a file that had to be opened for this
     // connection alone.
-    bool isShared() const { return shared; }
+    bool isShared() const { return access_ == Shared; }
     // False also after an error that made the engine roll back by itself.
     bool inTransaction() const;
 
@@ -74,21 +73,23 @@ public:
     // See changePassword(); an empty text removes the key.
     [[nodiscard]] int reKey(const QByteArray& key);
 
-    qint64 changeCount() const { return changes; } // of the last update or batch
+    qint64 changeCount() const { return changes_; } // of the last update or batch
     quint64 lastInsertRowId() const;
     LQError error(int code) const; // with the engine's account of its last failure
 
 private:
     friend class CipherStatement;
-    CipherDatabase(const QString& path, bool shared);
-    int setUp(int version, const QByteArray& key, const Upgrade& upgrade);
-    int checkVersion(int version, const Upgrade& upgrade);
+    // Shared with other connections, for this one alone, or from a disk that nobody writes to.
+    enum Access { Shared, Alone, ReadOnly };
+    CipherDatabase(const QString& path, Access access);
+    int setUp(int version, const QByteArray& key);
+    int checkVersion(int version);
     int useLog();
     int run(const char* sql);
 
-    sqlite3* handle = nullptr;
-    const bool isInMemory;
-    const bool shared;
-    QHash<QString, sqlite3_stmt*> idleStatements;
-    qint64 changes = 0;
+    sqlite3* handle_ = nullptr;
+    const bool isInMemory_;
+    const Access access_;
+    QHash<QString, sqlite3_stmt*> idleStatements_;
+    qint64 changes_ = 0;
 };

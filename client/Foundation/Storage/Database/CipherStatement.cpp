@@ -55,40 +55,40 @@ int bindValue(sqlite3_stmt* statement, int position, const QVariant& value) {
 } // namespace
 
 CipherStatement::CipherStatement(CipherDatabase* owner, QString sql, sqlite3_stmt* handle)
-    : owner(owner), sql(std::move(sql)), handle(handle) {}
+    : owner_(owner), sql_(std::move(sql)), handle_(handle) {}
 
 CipherStatement::CipherStatement(CipherStatement&& other) noexcept
-    : owner(other.owner), sql(std::move(other.sql)), handle(std::exchange(other.handle, nullptr)) {}
+    : owner_(other.owner_), sql_(std::move(other.sql_)), handle_(std::exchange(other.handle_, nullptr)) {}
 
 CipherStatement& CipherStatement::operator=(CipherStatement&& other) noexcept {
-    std::swap(owner, other.owner);
-    std::swap(sql, other.sql);
-    std::swap(handle, other.handle);
+    std::swap(owner_, other.owner_);
+    std::swap(sql_, other.sql_);
+    std::swap(handle_, other.handle_);
     return *this;
 }
 
 int CipherStatement::bind(const QVariantList& values) {
-    if (values.size() != sqlite3_bind_parameter_count(handle))
+    if (values.size() != sqlite3_bind_parameter_count(handle_))
         return DatabaseArgumentError;
     for (int i = 0; i < values.size(); ++i)
-        if (const int code = bindValue(handle, i + 1, values[i]))
+        if (const int code = bindValue(handle_, i + 1, values[i]))
             return code;
     return SQLITE_OK;
 }
 
 int CipherStatement::step() {
-    return sqlite3_step(handle);
+    return sqlite3_step(handle_);
 }
 
 void CipherStatement::close() {
-    sqlite3_stmt* statement = std::exchange(handle, nullptr);
+    sqlite3_stmt* statement = std::exchange(handle_, nullptr);
     if (!statement)
         return;
     sqlite3_reset(statement);
     sqlite3_clear_bindings(statement);
-    auto& idle = owner->idleStatements;
-    if (idle.size() < keptStatements && !idle.contains(sql))
-        idle.insert(sql, statement);
+    auto& idle = owner_->idleStatements_;
+    if (idle.size() < keptStatements && !idle.contains(sql_))
+        idle.insert(sql_, statement);
     else
         sqlite3_finalize(statement);
 }

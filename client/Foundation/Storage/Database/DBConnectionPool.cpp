@@ -1,6 +1,10 @@
 #include "DBConnectionPool.h"
 
+#include "Rebuild.h"
+
 #include <algorithm>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 // What a burst of reads may open beyond the ordinary ones.
@@ -9,72 +13,94 @@ constexpr size_t extraConnections = 2;
 
 std::unique_ptr<DBConnectionPool> DBConnectionPool::open(const QString& path, int version,
                                                          const QByteArray& key,
-                                                         const CipherDatabase::Upgrade& upgrade,
                                                          std::optional<LQError>& error) {
-    auto database = CipherDatabase::open(path, version, key, upgrade, error);
+    auto database = CipherDatabase::open(path, version, key, error);
     if (!database)
         return nullptr;
     std::unique_ptr<DBConnectionPool> pool(new DBConnectionPool(path, version, key));
-    pool->connections.push_back(std::make_unique<DBConnection>(std::move(database)));
+    pool->writing_ = std::make_unique<DBConnection>(std::move(database));
     return pool;
 }
 
 DBConnection* DBConnectionPool::idleReader() {
-    for (const auto& connection : connections)
+    if (writing_->isIdle)
+        return writing_.get();
+    for (const auto& connection : readers_)
         if (connection->isIdle)
             return connection.get();
-    if (connections.size() >= ordinaryCount + extraConnections || !addConnection())
+    if (readers_.size() + 1 >= ordinaryCount_ + extraConnections)
         return nullptr;
-    return connections.back().get();
+    auto connection = openReader();
+    return connection ? readers_.emplace_back(std::move(connection)).get() : nullptr;
 }
 
-bool DBConnectionPool::addConnection() {
-    if (!writer()->database->isShared())
-        return false;
+std::unique_ptr<DBConnection> DBConnectionPool::openReader() {
+    if (!writing_->database->isShared())
+        return nullptr;
     std::optional<LQError> error;
-    auto database = CipherDatabase::open(path, version, key, {}, error);
+    auto database = CipherDatabase::open(path_, version_, key_, error);
     if (!database)
-        return false;
-    for (const Attachment& attachment : attachments)
+        return nullptr;
+    for (const Attachment& attachment : attachments_)
         if (database->update(attachment.sql, attachment.values) != 0)
-            return false;
-    connections.push_back(std::make_unique<DBConnection>(std::move(database)));
-    return true;
+            return nullptr;
+    return std::make_unique<DBConnection>(std::move(database));
 }
 
-size_t DBConnectionPool::setConnectionCount(size_t count) {
-    ordinaryCount = std::max<size_t>(count, 1);
-    if (connections.size() > ordinaryCount)
-        connections.resize(ordinaryCount);
-    while (connections.size() < ordinaryCount && addConnection())
-        ;
-    return connections.size();
+size_t DBConnectionPool::setConnectionCount(Connections& taken, size_t count) {
+    ordinaryCount_ = std::max<size_t>(count, 1);
+    if (taken.size() + 1 > ordinaryCount_)
+        taken.resize(ordinaryCount_ - 1);
+    while (taken.size() + 1 < ordinaryCount_) {
+        auto connection = openReader();
+        if (!connection)
+            break;
+        taken.push_back(std::move(connection));
+    }
+    return taken.size() + 1;
 }
 
-int DBConnectionPool::changeKey(const QByteArray& newKey) {
-    connections.resize(1); // the engine changes the key only for a database's single user
-    const int code = writer()->database->reKey(newKey);
+int DBConnectionPool::changeKey(Connections& taken, const QByteArray& newKey) {
+    taken.clear(); // the engine changes the key only for a database's single user
+    const int code = writing_->database->reKey(newKey);
     if (code == 0)
-        key = newKey;
+        key_ = newKey;
     return code;
+}
+
+int DBConnectionPool::rebuild(Connections& taken) {
+    if (writing_->database->pragma(u"integrity_check(1)"_s) == "ok"_L1)
+        return 0;
+    taken.clear();
+    if (const int code = rebuildDatabase(path_, version_, key_))
+        return code;
+    std::optional<LQError> error;
+    auto database = CipherDatabase::open(path_, version_, key_, error);
+    if (!database)
+        return int(error->code);
+    for (const Attachment& attachment : attachments_)
+        if (const int code = database->update(attachment.sql, attachment.values))
+            return code;
+    writing_->database = std::move(database);
+    return 0;
 }
 
 int DBConnectionPool::checkKey(const QByteArray& given) const {
     constexpr int notADatabase = 26;
     if (given.isEmpty())
         return 0;
-    return key.isEmpty() ? notADatabase : connections.front()->database->setKey(given);
+    return key_.isEmpty() ? notADatabase : writing_->database->setKey(given);
 }
 
 bool DBConnectionPool::isHeldBy(std::thread::id reader) const {
-    return std::ranges::any_of(connections,
-                               [&](const auto& connection) { return connection->reader == reader; });
+    return writing_->reader == reader || std::ranges::any_of(readers_, [&](const auto& connection) {
+               return connection->reader == reader;
+           });
 }
 
-void DBConnectionPool::attachOthers(const QString& sql, const QVariantList& values) {
-    attachments.push_back({sql, values});
+void DBConnectionPool::attachOthers(Connections& taken, const QString& sql, const QVariantList& values) {
+    attachments_.push_back({sql, values});
     // A connection that can't follow goes; the next one repeats everything.
-    std::erase_if(connections, [&](const auto& connection) {
-        return connection.get() != writer() && connection->database->update(sql, values) != 0;
-    });
+    std::erase_if(taken,
+                  [&](const auto& connection) { return connection->database->update(sql, values) != 0; });
 }

@@ -18,39 +18,49 @@ struct DBConnection {
 // to that.
 class DBConnectionPool {
 public:
+    using Connections = std::vector<std::unique_ptr<DBConnection>>;
+
     static std::unique_ptr<DBConnectionPool> open(const QString& path, int version, const QByteArray& key,
-                                                  const CipherDatabase::Upgrade& upgrade,
                                                   std::optional<LQError>& error);
 
-    DBConnection* writer() { return connections.front().get(); }
+    DBConnection* writer() { return writing_.get(); }
     DBConnection* idleReader(); // null when all are busy and no other can be opened
     bool isHeldBy(std::thread::id reader) const;
 
+    // What changes the connections for reading has to take them out before and to
+    // put them back afterwards: others may ask the pool meanwhile, though not for a
+    // connection.
+    Connections takeReaders() { return std::exchange(readers_, {}); }
+    void putBack(Connections taken) { readers_ = std::move(taken); }
+
     // An ATTACH or DETACH that succeeded on the writer, repeated for every
     // connection, those opened later included.
-    void attachOthers(const QString& sql, const QVariantList& values);
-
-    // While nothing runs:
-    // Opens or closes connections until that many are there; answers how many are.
-    size_t setConnectionCount(size_t count);
+    void attachOthers(Connections& taken, const QString& sql, const QVariantList& values);
+    // Opens or closes connections until that many are there, with the writer; answers
+    // how many are.
+    size_t setConnectionCount(Connections& taken, size_t count);
     // Gives the database another key, or none. Every later connection uses it.
-    int changeKey(const QByteArray& newKey);
+    int changeKey(Connections& taken, const QByteArray& newKey);
+    // Replaces a damaged file; see rebuildDatabase(). A sound one stays: another caller
+    // may have been faster.
+    int rebuild(Connections& taken);
     int checkKey(const QByteArray& given) const; // 26 when it isn't the database's
 
 private:
-    DBConnectionPool(QString path, int version, QByteArray key) : path(path), version(version), key(key) {}
+    DBConnectionPool(QString path, int version, QByteArray key) : path_(path), version_(version), key_(key) {}
 
-    bool addConnection();
+    std::unique_ptr<DBConnection> openReader(); // null when the database can't be shared
 
     struct Attachment {
         QString sql;
         QVariantList values;
     };
 
-    QString path;
-    int version;
-    QByteArray key;
-    size_t ordinaryCount = 2;
-    std::vector<std::unique_ptr<DBConnection>> connections;
-    std::vector<Attachment> attachments;
+    QString path_;
+    int version_;
+    QByteArray key_;
+    size_t ordinaryCount_ = 2;
+    std::unique_ptr<DBConnection> writing_;
+    Connections readers_;
+    std::vector<Attachment> attachments_;
 };

@@ -6,9 +6,9 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString page = QStringLiteral("UlvoVfsDB");
-const QString waitingIncluded = QStringLiteral("UlvoVfsDBStat");
-const QString executionOnly = QStringLiteral("CipherDBStat");
+const QString page = u"UlvoVfsDB"_s;
+const QString waitingIncluded = u"UlvoVfsDBStat"_s;
+const QString executionOnly = u"CipherDBStat"_s;
 
 bool needLog() {
     constexpr unsigned sample = 100;
@@ -19,14 +19,14 @@ bool needLog() {
 } // namespace
 
 void DBLogger::setLogger(std::weak_ptr<UVFSLoggerProtocol> newLogger) {
-    const std::lock_guard lock(mutex);
-    logger = std::move(newLogger);
+    const std::lock_guard lock(mutex_);
+    logger_ = std::move(newLogger);
 }
 
 void DBLogger::report(bool isWrite, const std::optional<LQError>& error, Time asked, Time started) {
     const auto receiver = [&] {
-        const std::lock_guard lock(mutex);
-        return logger.lock();
+        const std::lock_guard lock(mutex_);
+        return logger_.lock();
     }();
     if (!receiver)
         return;

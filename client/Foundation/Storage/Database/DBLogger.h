@@ -18,6 +18,6 @@ public:
     void report(bool isWrite, const std::optional<LQError>& error, Time asked, Time started);
 
 private:
-    std::mutex mutex;
-    std::weak_ptr<UVFSLoggerProtocol> logger;
+    std::mutex mutex_;
+    std::weak_ptr<UVFSLoggerProtocol> logger_;
 };

@@ -25,29 +25,29 @@ bool DBOperation::canMerge() const {
 }
 
 DBOperationScheduler::DBOperationScheduler(std::unique_ptr<DBConnectionPool> pool)
-    : pool(std::move(pool)), callbackQueue(u"ulvovfsdb.scheduler.execcallback"_s) {}
+    : pool_(std::move(pool)), callbackQueue_(u"ulvovfsdb.scheduler.execcallback"_s) {}
 
 UlvoDBExecResult DBOperationScheduler::execute(OperationPointer operation) {
     if (isInTransaction()) {
         runInsideTransaction(*operation);
         return std::move(operation->result);
     }
-    operation->caller = std::this_thread::get_id();
+    operation->caller_ = std::this_thread::get_id();
     {
-        const std::lock_guard lock(mutex);
+        const std::lock_guard lock(mutex_);
         if (couldWaitForEver()) {
             Q_ASSERT_X(false, "UlvoDB", "a call with an open result set, or by a callback");
             qWarning() << "UlvoDB: refused, since it could wait for ever:" << operation->sql;
             return {.error = databaseError(SQLITE_MISUSE, u"the call could wait for ever"_s)};
         }
-        pending.push_back(operation);
+        pending_.push_back(operation);
         startPending();
     }
-    if (!operation->turn.try_acquire()) {
+    if (!operation->turn_.try_acquire()) {
         const platform::LentPlace lent;
-        operation->turn.acquire();
+        operation->turn_.acquire();
     }
-    if (operation->connection) // else it has run in another one's transaction
+    if (operation->connection_) // else it has run in another one's transaction
         run(operation);
     return std::move(operation->result);
 }
@@ -58,8 +58,8 @@ void DBOperationScheduler::enqueue(OperationPointer operation) {
         deliver(operation);
         return;
     }
-    const std::lock_guard lock(mutex);
-    pending.push_back(std::move(operation));
+    const std::lock_guard lock(mutex_);
+    pending_.push_back(std::move(operation));
     startPending();
 }
 
@@ -67,45 +67,45 @@ bool DBOperationScheduler::couldWaitForEver() {
     // Writes wait for result sets: for this thread's own, or, in a callback, for
     // one that is on its way to a later callback.
     const auto thread = std::this_thread::get_id();
-    return callbackThread == thread || pool->isHeldBy(thread);
+    return callbackThread_ == thread || pool_->isHeldBy(thread);
 }
 
 void DBOperationScheduler::startPending() {
-    while (!pending.empty() && !writing) {
-        const OperationPointer next = pending.front();
+    while (!pending_.empty() && !writing_) {
+        const OperationPointer next = pending_.front();
         if (next->isWrite()) {
-            if (reading > 0)
+            if (reading_ > 0)
                 return;
-            writing = true;
-            next->connection = pool->writer();
+            writing_ = true;
+            next->connection_ = pool_->writer();
         } else {
-            next->connection = pool->idleReader();
-            if (!next->connection)
+            next->connection_ = pool_->idleReader();
+            if (!next->connection_)
                 return;
-            next->connection->reader = next->caller;
-            ++reading;
+            next->connection_->reader = next->caller_;
+            ++reading_;
         }
-        next->connection->isIdle = false;
-        pending.pop_front();
+        next->connection_->isIdle = false;
+        pending_.pop_front();
         if (next->canMerge())
-            for (; !pending.empty() && pending.front()->canMerge(); pending.pop_front())
-                next->followers.push_back(pending.front());
+            for (; !pending_.empty() && pending_.front()->canMerge(); pending_.pop_front())
+                next->followers_.push_back(pending_.front());
         start(next);
     }
 }
 
 void DBOperationScheduler::start(const OperationPointer& operation) {
-    if (operation->caller != std::thread::id())
-        operation->turn.release();
+    if (operation->caller_ != std::thread::id())
+        operation->turn_.release();
     else
         platform::runInBackground([self = shared_from_this(), operation] { self->run(operation); });
 }
 
 void DBOperationScheduler::run(const OperationPointer& operation) {
-    DBConnection* connection = operation->connection;
+    DBConnection* connection = operation->connection_;
     CipherDatabase& database = *connection->database;
     const auto finished = [self = shared_from_this(), connection] { self->finish(connection); };
-    const auto followers = std::exchange(operation->followers, {});
+    const auto followers = std::exchange(operation->followers_, {});
 
     if (operation->kind == DBOperation::Query)
         runQuery(database, *operation, finished); // the connection stays busy until the rows are closed
@@ -126,25 +126,25 @@ void DBOperationScheduler::run(const OperationPointer& operation) {
 }
 
 void DBOperationScheduler::finish(DBConnection* connection) {
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(mutex_);
     connection->isIdle = true;
     connection->reader = {};
-    if (writing)
-        writing = false;
+    if (writing_)
+        writing_ = false;
     else
-        --reading;
+        --reading_;
     startPending();
 }
 
 void DBOperationScheduler::deliver(const OperationPointer& operation) {
     if (operation->callback)
-        callbackQueue.async([self = shared_from_this(), operation] {
-            self->callbackThread = std::this_thread::get_id();
+        callbackQueue_.async([self = shared_from_this(), operation] {
+            self->callbackThread_ = std::this_thread::get_id();
             operation->callback(std::move(operation->result));
-            self->callbackThread = std::thread::id();
+            self->callbackThread_ = std::thread::id();
         });
-    else if (operation->caller != std::thread::id() && !operation->connection)
-        operation->turn.release();
+    else if (operation->caller_ != std::thread::id() && !operation->connection_)
+        operation->turn_.release();
 }
 
 void DBOperationScheduler::runQuery(CipherDatabase& database, DBOperation& operation,
@@ -158,24 +158,39 @@ void DBOperationScheduler::runQuery(CipherDatabase& database, DBOperation& opera
         operation.result.resultSet = UlvoDBResultSet(std::move(statement), std::move(onClose));
     else
         operation.result.error = database.error(code);
-    logger.report(false, operation.result.error, operation.asked, started);
+    logger.report(false, operation.result.error, operation.asked_, started);
+}
+
+int DBOperationScheduler::maintain(const decltype(DBOperation::maintenance)& work) {
+    const auto locked = [this](const auto& change) {
+        const std::lock_guard lock(mutex_);
+        return change();
+    };
+    auto readers = locked([this] { return pool_->takeReaders(); });
+    const int code = work(*pool_, readers);
+    locked([&] { pool_->putBack(std::move(readers)); });
+    return code;
 }
 
 void DBOperationScheduler::runUpdate(CipherDatabase& database, DBOperation& operation) {
     const auto started = std::chrono::steady_clock::now();
-    const int code = operation.kind == DBOperation::Maintenance ? operation.maintenance(*pool)
+    const int code = operation.kind == DBOperation::Maintenance ? maintain(operation.maintenance)
                      : operation.kind == DBOperation::BatchUpdate
                          ? database.updateBatch(operation.sql)
                          : database.update(operation.sql, operation.arguments);
     if (code != SQLITE_OK)
         operation.result.error = database.error(code);
-    logger.report(true, operation.result.error, operation.asked, started);
-    if (code != SQLITE_OK)
+    logger.report(true, operation.result.error, operation.asked_, started);
+    if (code != SQLITE_OK ||
+        operation.kind == DBOperation::Maintenance) // which may have replaced the connection
         return;
     operation.result.changeCount = database.changeCount();
     operation.result.lastInsertRowId = database.lastInsertRowId();
     if (operation.isAttach())
-        pool->attachOthers(operation.sql, operation.arguments);
+        maintain([&](DBConnectionPool& connections, DBConnectionPool::Connections& readers) {
+            connections.attachOthers(readers, operation.sql, operation.arguments);
+            return SQLITE_OK;
+        });
 }
 
 void DBOperationScheduler::runTogether(CipherDatabase& database, const OperationPointer& first,
@@ -206,16 +221,16 @@ void DBOperationScheduler::runTogether(CipherDatabase& database, const Operation
 }
 
 void DBOperationScheduler::runTransaction(DBOperation& operation) {
-    CipherDatabase& database = *pool->writer()->database;
+    CipherDatabase& database = *pool_->writer()->database;
     if (const int code = database.begin()) {
         operation.result.error = database.error(code);
         return;
     }
     bool rollback = false;
-    transactionThread = std::this_thread::get_id();
+    transactionThread_ = std::this_thread::get_id();
     operation.transactionBlock(rollback);
-    transactionThread = std::thread::id();
-    for (const auto& given : std::exchange(transactionRows, {}))
+    transactionThread_ = std::thread::id();
+    for (const auto& given : std::exchange(transactionRows_, {}))
         if (const auto rows = given.lock())
             rows->close();
     if (rollback)
@@ -225,7 +240,7 @@ void DBOperationScheduler::runTransaction(DBOperation& operation) {
 }
 
 void DBOperationScheduler::runInsideTransaction(DBOperation& operation) {
-    CipherDatabase& database = *pool->writer()->database;
+    CipherDatabase& database = *pool_->writer()->database;
     if (operation.kind == DBOperation::Transaction || operation.kind == DBOperation::Maintenance) {
         operation.result.error = databaseError(DatabaseTransactionInProgress);
     } else if (!database.inTransaction()) { // nothing may be stored outside it
@@ -234,7 +249,7 @@ void DBOperationScheduler::runInsideTransaction(DBOperation& operation) {
         runUpdate(database, operation);
     } else {
         runQuery(database, operation, {});
-        std::erase_if(transactionRows, [](const auto& rows) { return rows.expired(); });
-        transactionRows.push_back(operation.result.resultSet.rows);
+        std::erase_if(transactionRows_, [](const auto& rows) { return rows.expired(); });
+        transactionRows_.push_back(operation.result.resultSet.rows_);
     }
 }

@@ -17,8 +17,9 @@ struct DBOperation {
     QString sql;
     QVariantList arguments;
     std::function<void(bool& rollback)> transactionBlock;
-    std::function<int(DBConnectionPool&)> maintenance; // of the connections; answers a result code
-    std::function<void(UlvoDBExecResult)> callback;    // asynchronous operations only
+    // Of the connections; answers a result code.
+    std::function<int(DBConnectionPool&, DBConnectionPool::Connections& readers)> maintenance;
+    std::function<void(UlvoDBExecResult)> callback; // asynchronous operations only
     UlvoDBExecResult result;
 
     bool isWrite() const { return kind != Query; }
@@ -27,11 +28,11 @@ struct DBOperation {
 
 private:
     friend class DBOperationScheduler;
-    const DBLogger::Time asked = std::chrono::steady_clock::now();
-    std::thread::id caller;        // who waits for it; nobody for an asynchronous one
-    std::binary_semaphore turn{0}; // wakes the caller
-    DBConnection* connection = nullptr;
-    std::vector<std::shared_ptr<DBOperation>> followers; // run in this one's transaction
+    const DBLogger::Time asked_ = std::chrono::steady_clock::now();
+    std::thread::id caller_;        // who waits for it; nobody for an asynchronous one
+    std::binary_semaphore turn_{0}; // wakes the caller
+    DBConnection* connection_ = nullptr;
+    std::vector<std::shared_ptr<DBOperation>> followers_; // run in this one's transaction
 };
 
 // Puts the operations of one database in order. They start as they came: reads
@@ -49,7 +50,7 @@ public:
 
     UlvoDBExecResult execute(std::shared_ptr<DBOperation> operation);
     void enqueue(std::shared_ptr<DBOperation> operation);
-    bool isInTransaction() const { return transactionThread == std::this_thread::get_id(); }
+    bool isInTransaction() const { return transactionThread_ == std::this_thread::get_id(); }
 
     DBLogger logger;
 
@@ -64,6 +65,7 @@ private:
     void finish(DBConnection* connection);
     void deliver(const OperationPointer& operation);
 
+    int maintain(const decltype(DBOperation::maintenance)& work);
     void runQuery(CipherDatabase& database, DBOperation& operation, std::function<void()> onClose);
     void runUpdate(CipherDatabase& database, DBOperation& operation);
     void runTogether(CipherDatabase& database, const OperationPointer& first,
@@ -71,15 +73,15 @@ private:
     void runTransaction(DBOperation& operation);
     void runInsideTransaction(DBOperation& operation);
 
-    std::mutex mutex;
-    std::unique_ptr<DBConnectionPool> pool;
-    std::deque<OperationPointer> pending;
-    int reading = 0;
-    bool writing = false;
+    std::mutex mutex_;
+    std::unique_ptr<DBConnectionPool> pool_;
+    std::deque<OperationPointer> pending_;
+    int reading_ = 0;
+    bool writing_ = false;
 
-    std::atomic<std::thread::id> transactionThread;
-    std::vector<std::weak_ptr<UlvoDBResultSet::Rows>> transactionRows; // what its queries gave out
-    std::atomic<std::thread::id> callbackThread;
+    std::atomic<std::thread::id> transactionThread_;
+    std::vector<std::weak_ptr<UlvoDBResultSet::Rows>> transactionRows_; // what its queries gave out
+    std::atomic<std::thread::id> callbackThread_;
 
-    platform::SerialQueue callbackQueue;
+    platform::SerialQueue callbackQueue_;
 };

@@ -2,7 +2,10 @@
 
 #include "DBOperationScheduler.h"
 #include "KeyPragma.h"
+#include "Rebuild.h"
 #include "UlvoDBSQLExt.h"
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -11,8 +14,8 @@ std::shared_ptr<DBOperation> statement(DBOperation::Kind kind, const QString& sq
     auto operation = std::make_shared<DBOperation>();
     if (const auto pragma = KeyPragma::parse(sql)) {
         operation->kind = DBOperation::Maintenance;
-        operation->maintenance = [pragma](DBConnectionPool& pool) {
-            return pragma->changesKey ? pool.changeKey(pragma->key) : pool.checkKey(pragma->key);
+        operation->maintenance = [pragma](DBConnectionPool& pool, auto& readers) {
+            return pragma->changesKey ? pool.changeKey(readers, pragma->key) : pool.checkKey(pragma->key);
         };
         return operation;
     }
@@ -50,63 +53,130 @@ UlvoDB::UlvoDB(const QString& path, int version, const OpenCallback& callback)
     : UlvoDB(path, version, QString(), callback) {}
 
 UlvoDB::UlvoDB(const QString& path, int version, const QString& key, const OpenCallback& callback) {
-    const auto upgrade = [&](int oldVersion, int newVersion) {
-        if (callback)
-            callback({}, oldVersion, newVersion);
-    };
     std::optional<LQError> error;
-    if (auto pool = DBConnectionPool::open(path, version, key.toUtf8(), upgrade, error)) {
-        scheduler = std::make_shared<DBOperationScheduler>(std::move(pool));
-        processors = std::make_shared<DBProcessorManager>();
-    } else if (callback) {
-        callback(error, 0, 0);
+    if (auto pool = DBConnectionPool::open(path, version, key.toUtf8(), error)) {
+        scheduler_ = std::make_shared<DBOperationScheduler>(std::move(pool));
+        processors_ = std::make_shared<DBProcessorManager>();
+        error = upgrade(version, callback);
     }
+    if (!error)
+        return;
+    *this = {};
+    UlvoDBSteps none(*this);
+    if (callback)
+        callback(error, none, 0, 0);
+}
+
+std::optional<LQError> UlvoDB::upgrade(int version, const OpenCallback& callback) {
+    const auto number = [](UlvoDBResultSet rows) { return rows.next() ? rows.intForColumnIndex(0) : 0; };
+    const auto storedVersion = u"PRAGMA user_version"_s;
+    if (number(execQuery(storedVersion).resultSet) == version)
+        return {};
+    return inTransaction([&](UlvoDBSteps& steps) {
+               const int oldVersion = number(steps.query(storedVersion));
+               if (steps.error() || oldVersion >= version) // another process was faster
+                   return;
+               if (callback && oldVersion >= 0)
+                   callback({}, steps, oldVersion, version);
+               steps.update(u"PRAGMA user_version = %1"_s.arg(version));
+           })
+        .error;
+}
+
+std::optional<LQError> UlvoDB::withRepair(const std::function<std::optional<LQError>(UlvoDB& db)>& work) {
+    const auto error = work(*this);
+    if (!error || !isDamage(int(error->code)))
+        return error;
+    auto operation = std::make_shared<DBOperation>();
+    operation->kind = DBOperation::Maintenance;
+    operation->maintenance = [](DBConnectionPool& pool, auto& readers) { return pool.rebuild(readers); };
+    qWarning() << "UlvoDB: rebuilding a damaged database";
+    return execute(scheduler_.get(), std::move(operation)).error ? error : work(*this);
 }
 
 quint64 UlvoDB::setConnectionCount(quint64 count) {
     quint64 open = 0;
     auto operation = std::make_shared<DBOperation>();
     operation->kind = DBOperation::Maintenance;
-    operation->maintenance = [&](DBConnectionPool& pool) {
-        open = pool.setConnectionCount(count);
+    operation->maintenance = [&](DBConnectionPool& pool, auto& readers) {
+        open = pool.setConnectionCount(readers, count);
         return 0;
     };
-    return execute(scheduler.get(), std::move(operation)).error ? 0 : open;
+    return execute(scheduler_.get(), std::move(operation)).error ? 0 : open;
 }
 
 void UlvoDB::setDBLogger(const std::weak_ptr<UVFSLoggerProtocol>& logger) {
-    if (scheduler)
-        scheduler->logger.setLogger(logger);
+    if (scheduler_)
+        scheduler_->logger.setLogger(logger);
 }
 
 UlvoDBExecResult UlvoDB::execQuery(const QString& sql, const QVariantList& arguments) {
-    return execute(scheduler.get(), statement(DBOperation::Query, sql, arguments));
+    return execute(scheduler_.get(), statement(DBOperation::Query, sql, arguments));
 }
 
 UlvoDBExecResult UlvoDB::execUpdate(const QString& sql, const QVariantList& arguments) {
-    return execute(scheduler.get(), statement(DBOperation::Update, sql, arguments));
+    return execute(scheduler_.get(), statement(DBOperation::Update, sql, arguments));
 }
 
 UlvoDBExecResult UlvoDB::execBatchUpdate(const QString& sql) {
-    return execute(scheduler.get(), statement(DBOperation::BatchUpdate, sql, {}));
+    return execute(scheduler_.get(), statement(DBOperation::BatchUpdate, sql, {}));
 }
 
 UlvoDBExecResult UlvoDB::inTransaction(const TransactionBlock& block) {
-    return execute(scheduler.get(), transaction(*this, block));
+    return execute(scheduler_.get(), transaction(*this, block));
+}
+
+UlvoDBExecResult UlvoDB::inTransaction(const StepsBlock& block) {
+    std::optional<LQError> failure;
+    auto result = inTransaction([&](UlvoDB& db, bool& rollback) {
+        UlvoDBSteps steps(db);
+        block(steps);
+        failure = steps.error();
+        rollback = failure.has_value();
+    });
+    if (failure)
+        result.error = failure;
+    return result;
 }
 
 void UlvoDB::execQuery(const QString& sql, const QVariantList& arguments, Callback callback) {
-    enqueue(scheduler.get(), statement(DBOperation::Query, sql, arguments), std::move(callback));
+    enqueue(scheduler_.get(), statement(DBOperation::Query, sql, arguments), std::move(callback));
 }
 
 void UlvoDB::execUpdate(const QString& sql, const QVariantList& arguments, Callback callback) {
-    enqueue(scheduler.get(), statement(DBOperation::Update, sql, arguments), std::move(callback));
+    enqueue(scheduler_.get(), statement(DBOperation::Update, sql, arguments), std::move(callback));
 }
 
 void UlvoDB::execBatchUpdate(const QString& sql, Callback callback) {
-    enqueue(scheduler.get(), statement(DBOperation::BatchUpdate, sql, {}), std::move(callback));
+    enqueue(scheduler_.get(), statement(DBOperation::BatchUpdate, sql, {}), std::move(callback));
 }
 
 void UlvoDB::inTransaction(const TransactionBlock& block, Callback callback) {
-    enqueue(scheduler.get(), transaction(*this, block), std::move(callback));
+    enqueue(scheduler_.get(), transaction(*this, block), std::move(callback));
+}
+
+bool UlvoDBSteps::take(const UlvoDBExecResult& result) {
+    if (result.error)
+        fail(*result.error);
+    return !result.error;
+}
+
+void UlvoDBSteps::fail(const LQError& error) {
+    if (!failure_)
+        failure_ = error;
+}
+
+bool UlvoDBSteps::update(const QString& sql, const QVariantList& arguments) {
+    return !failure_ && take(db_.execUpdate(sql, arguments));
+}
+
+bool UlvoDBSteps::batchUpdate(const QString& sql) {
+    return !failure_ && take(db_.execBatchUpdate(sql));
+}
+
+UlvoDBResultSet UlvoDBSteps::query(const QString& sql, const QVariantList& arguments) {
+    if (failure_)
+        return {};
+    const auto result = db_.execQuery(sql, arguments);
+    return take(result) ? result.resultSet : UlvoDBResultSet();
 }

@@ -6,6 +6,7 @@
 
 class DBOperationScheduler;
 class DBProcessorManager;
+class UlvoDBSteps;
 class UlvoDBSQLExtProcessor;
 class UVFSLoggerProtocol;
 
@@ -32,32 +33,43 @@ struct [[nodiscard]] UlvoDBExecResult {
 // none; "hexrekey" takes the key in hexadecimal.
 class UlvoDB {
 public:
-    // `error`, or none and the file's old schema version and the new one.
-    using OpenCallback =
-        std::function<void(const std::optional<LQError>& error, int oldVersion, int newVersion)>;
+    // Either an error, or the steps that take the tables from one schema version to
+    // another; 0 is a new file.
+    using OpenCallback = std::function<void(const std::optional<LQError>& error, UlvoDBSteps& steps,
+                                            int oldVersion, int newVersion)>;
     using Callback = std::function<void(UlvoDBExecResult)>;
     using TransactionBlock = std::function<void(UlvoDB& db, bool& rollback)>;
+    using StepsBlock = std::function<void(UlvoDBSteps& steps)>;
 
     UlvoDB() = default; // closed: every call answers error -9
     // Opens the file, creating it when it is missing but not its folder. The
-    // callback runs before this returns: when the open failed, with versions 0,
-    // and when the file has a lower schema version than `version`, which it
-    // carries from then on. It must not call the database.
+    // callback runs before this returns, when the file has a lower schema version
+    // than `version`. What it does is stored together with the new version. If a step
+    // fails, the file stays as it was and the open has failed. Then, as after any
+    // other failure, the callback hears the error.
     UlvoDB(const QString& path, int version, const OpenCallback& callback = {});
     UlvoDB(const QString& path, int version, const QString& key, const OpenCallback& callback = {});
-    bool isOpen() const { return scheduler != nullptr; }
+    bool isOpen() const { return scheduler_ != nullptr; }
     bool operator==(const UlvoDB&) const = default; // the same open database
 
     // "?" in the statement stands for one of the arguments, in order.
     UlvoDBExecResult execQuery(const QString& sql, const QVariantList& arguments = {});
     UlvoDBExecResult execUpdate(const QString& sql, const QVariantList& arguments = {});
-    // Several statements in one transaction; nothing may follow the last one's end.
+    // Several statements, of which all are stored or none; nothing may follow the
+    // last one's end.
     UlvoDBExecResult execBatchUpdate(const QString& sql);
     // Runs the block inside a transaction, which is stored unless the block sets
     // `rollback`. Calls that the block makes belong to the transaction; another
     // transaction among them answers error -6. An error here means that nothing
     // was stored.
     UlvoDBExecResult inTransaction(const TransactionBlock& block);
+    // The same, ended and taken back by the first step that fails, whose error it answers.
+    UlvoDBExecResult inTransaction(const StepsBlock& block);
+
+    // Runs the work, which answers the error that it met. If that tells of damage, all
+    // that can still be read goes into a new file, the old one is kept as ".bad" beside
+    // it, and the work runs once more. Not within a transaction.
+    std::optional<LQError> withRepair(const std::function<std::optional<LQError>(UlvoDB& db)>& work);
 
     // Statements in a language of the caller's own. The type's processor turns the
     // text into SQL and the result into the answer; without a processor they are
@@ -91,9 +103,35 @@ public:
     }
 
 private:
+    std::optional<LQError> upgrade(int version, const OpenCallback& callback);
     std::any execExt(const QString& type, const QString& text, bool isUpdate);
     void execExt(const QString& type, const QString& text, bool isUpdate, ExtCallback callback);
 
-    std::shared_ptr<DBOperationScheduler> scheduler;
-    std::shared_ptr<DBProcessorManager> processors;
+    std::shared_ptr<DBOperationScheduler> scheduler_;
+    std::shared_ptr<DBProcessorManager> processors_;
+};
+
+// Statements of one transaction that need each other. After the first that fails
+// the others do nothing, so that only the end has to be looked at:
+//
+//     const auto result = db.inTransaction([&](UlvoDBSteps& steps) {
+//         steps.update(u"DELETE FROM song"_s);
+//         for (const auto& song : songs)
+//             steps.update(u"INSERT INTO song VALUES(?, ?)"_s, {song.id, song.name});
+//     });
+class UlvoDBSteps {
+public:
+    explicit UlvoDBSteps(const UlvoDB& db) : db_(db) {}
+
+    bool update(const QString& sql, const QVariantList& arguments = {});
+    bool batchUpdate(const QString& sql);
+    UlvoDBResultSet query(const QString& sql, const QVariantList& arguments = {});
+    void fail(const LQError& error); // for a reason of the caller's own; the first one counts
+    const std::optional<LQError>& error() const { return failure_; }
+
+private:
+    bool take(const UlvoDBExecResult& result);
+
+    UlvoDB db_;
+    std::optional<LQError> failure_;
 };

@@ -9,31 +9,31 @@ void UlvoDBResultSet::Rows::close() {
 }
 
 UlvoDBResultSet::UlvoDBResultSet(CipherStatement statement, std::function<void()> onClose)
-    : rows(new Rows{std::move(statement), std::move(onClose)}) {}
+    : rows_(new Rows{std::move(statement), std::move(onClose)}) {}
 
 bool UlvoDBResultSet::next() {
-    if (!rows || !rows->statement.get())
+    if (!rows_ || !rows_->statement.get())
         return false;
-    const int code = rows->statement.step();
+    const int code = rows_->statement.step();
     if (code == SQLITE_ROW)
         return true;
     if (code != SQLITE_DONE)
-        rows->failure = code;
-    rows->close();
+        rows_->failure = code;
+    rows_->close();
     return false;
 }
 
 std::optional<LQError> UlvoDBResultSet::lastError() const {
-    return rows && rows->failure ? std::optional(databaseError(rows->failure)) : std::nullopt;
+    return rows_ && rows_->failure ? std::optional(databaseError(rows_->failure)) : std::nullopt;
 }
 
 void UlvoDBResultSet::close() {
-    if (rows)
-        rows->close();
+    if (rows_)
+        rows_->close();
 }
 
 sqlite3_stmt* UlvoDBResultSet::column(int index) const {
-    return index >= 0 && index < columnCount() ? rows->statement.get() : nullptr;
+    return index >= 0 && index < columnCount() ? rows_->statement.get() : nullptr;
 }
 
 int UlvoDBResultSet::intForColumnIndex(int index) const {
@@ -90,14 +90,18 @@ QVariant UlvoDBResultSet::objectForColumnIndex(int index) const {
 }
 
 int UlvoDBResultSet::columnCount() const {
-    return rows ? sqlite3_column_count(rows->statement.get()) : 0;
+    return rows_ ? sqlite3_column_count(rows_->statement.get()) : 0;
 }
 
 int UlvoDBResultSet::columnIndexForName(QStringView name) const {
-    int index = columnCount() - 1;
-    while (index >= 0 && !QAnyStringView::equal(sqlite3_column_name(rows->statement.get(), index), name))
-        --index;
-    return index;
+    if (!rows_ || !rows_->statement.get())
+        return -1;
+    auto& columns = rows_->columns;
+    if (columns.empty())
+        for (int i = 0; i < columnCount(); ++i)
+            columns.insert_or_assign(columnNameForIndex(i), i);
+    const auto column = columns.find(name);
+    return column == columns.end() ? -1 : column->second;
 }
 
 QString UlvoDBResultSet::columnNameForIndex(int index) const {

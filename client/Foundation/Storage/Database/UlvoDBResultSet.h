@@ -5,6 +5,8 @@
 #include <QDateTime>
 #include <QVariantMap>
 
+#include <map>
+
 // The rows of a query, read one after the other:
 //
 //     for (auto rows = db.execQuery(sql).resultSet; rows.next();)
@@ -62,10 +64,11 @@ private:
         CipherStatement statement;
         std::function<void()> onClose;
         int failure = 0;
+        std::map<QString, int, std::less<>> columns = {}; // by name, filled when first asked
 
         ~Rows() { close(); }
         void close();
     };
     sqlite3_stmt* column(int index) const; // null when there is no such column
-    std::shared_ptr<Rows> rows;
+    std::shared_ptr<Rows> rows_;
 };

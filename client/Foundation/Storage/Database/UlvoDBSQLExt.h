@@ -28,6 +28,6 @@ public:
     std::shared_ptr<UlvoDBSQLExtProcessor> processorForType(const QString& type);
 
 private:
-    std::mutex mutex;
-    QHash<QString, std::shared_ptr<UlvoDBSQLExtProcessor>> processors;
+    std::mutex mutex_;
+    QHash<QString, std::shared_ptr<UlvoDBSQLExtProcessor>> processors_;
 };

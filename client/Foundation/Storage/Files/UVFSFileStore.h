@@ -4,7 +4,9 @@
 
 // One file an entry in the module's "files" or, for entries with an extend key,
 // "level_files" folder. The file's name is the key in Base64, with "_" for "/";
-// level files join both keys with "#".
+// level files join both keys with "#". An entry that changes between plain and
+// encrypted moves to a second name, with "~" behind, or back: its row in the index
+// then fits its file at every moment.
 class UVFSFileStore : public UVFSStore {
 public:
     enum Kind { Files, LevelFiles };
@@ -17,9 +19,15 @@ public:
     bool removeAllData() override;
 
 private:
-    QString fileName(const UVFSKey& key) const;
+    struct Entry {
+        QString fileName;
+        bool isEncrypted;
+        QString digest;
+    };
+    std::optional<Entry> entry(const UVFSKey& key, std::optional<LQError>& error);
+    QString fileName(const UVFSKey& key) const; // the first one
     QString pathOf(const QString& fileName) const;
 
-    const Kind kind;
-    const QString folder; // null for a module without one
+    const Kind kind_;
+    const QString folder_; // null for a module without one
 };

@@ -2,14 +2,13 @@
 
 #include "DirectoryTrim.h"
 #include "Storage/Module/UVFSCacheUtility.h"
+#include "UVFSEncoding.h"
 
 #include "platform/Archive.h"
 #include "platform/Paths.h"
 #include "platform/PrivateFile.h"
 
-#include <QCryptographicHash>
 #include <QFileInfo>
-#include <QUrl>
 
 #include <filesystem>
 #include <mutex>
@@ -17,13 +16,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-QString fileName(const QString& key) {
-    const QString digest =
-        QString::fromLatin1(QCryptographicHash::hash(key.toUtf8(), QCryptographicHash::Md5).toHex());
-    const QString extension = QFileInfo(QUrl(key).path()).suffix();
-    return extension.isEmpty() ? digest : digest + u'.' + extension;
-}
 
 // The buffers of all modules, and where in its stream each one begins. Those
 // places are on disk before the buffer is: a buffer that lacks its beginning must
@@ -35,38 +27,38 @@ public:
         return buffers;
     }
 
-    QString path(const QString& key) const { return folder + u'/' + fileName(key); }
+    QString path(const QString& key) const { return folder_ + u'/' + UVFSEncoding::md5FileName(key); }
 
     qint64 resume(const QString& key) {
-        const std::lock_guard lock(mutex);
-        runs.remove(key);
-        if (starts.value(key, -1) == 0 && QFile::exists(path(key)))
+        const std::lock_guard lock(mutex_);
+        runs_.remove(key);
+        if (starts_.value(key, -1) == 0 && QFile::exists(path(key)))
             return QFileInfo(path(key)).size();
         QFile::remove(path(key));
         return -1;
     }
 
     void write(const QByteArray& data, qint64 offset, const QString& key) {
-        const std::lock_guard lock(mutex);
+        const std::lock_guard lock(mutex_);
         QFile file(path(key));
-        const qint64 end = starts.value(key, 0) + file.size();
-        const bool continues = file.exists() && (offset == end || runs.value(key, -1) == offset);
+        const qint64 end = starts_.value(key, 0) + file.size();
+        const bool continues = file.exists() && (offset == end || runs_.value(key, -1) == offset);
         if (!continues && !begin(key, offset))
             return;
-        runs.insert(key, offset);
+        runs_.insert(key, offset);
         const bool written = file.open(QIODevice::WriteOnly | QIODevice::Append) &&
                              file.setPermissions(QFile::ReadOwner | QFile::WriteOwner) &&
                              file.write(data) == data.size() && file.flush();
         if (!written) { // with a gap in it, what follows would stand in the wrong place
             file.remove();
-            runs.remove(key);
+            runs_.remove(key);
         }
     }
 
     std::optional<QByteArray> read(const QString& key, qint64 location, qint64 length) {
-        const std::lock_guard lock(mutex);
+        const std::lock_guard lock(mutex_);
         QFile file(path(key));
-        const qint64 position = location - starts.value(key, 0);
+        const qint64 position = location - starts_.value(key, 0);
         if (position < 0 || length <= 0 || length > file.size() - position ||
             !file.open(QIODevice::ReadOnly) || !file.seek(position))
             return {};
@@ -76,9 +68,9 @@ public:
 
     // Moves a buffer that is whole to its place.
     void finish(const QString& key, const QString& destination) {
-        const std::lock_guard lock(mutex);
-        runs.remove(key);
-        if (starts.value(key, -1) != 0 || QFile::exists(destination))
+        const std::lock_guard lock(mutex_);
+        runs_.remove(key);
+        if (starts_.value(key, -1) != 0 || QFile::exists(destination))
             return;
         std::error_code error;
         const auto from = path(key).toStdString();
@@ -93,7 +85,7 @@ public:
                 return;
             std::filesystem::remove(from, error);
         }
-        starts.remove(key);
+        starts_.remove(key);
     }
 
 private:
@@ -103,26 +95,26 @@ private:
             return;
         const QVariantMap stored = platform::archive::decode(file.readAll()).value_or(QVariant()).toMap();
         for (auto entry = stored.begin(); entry != stored.end(); ++entry)
-            starts.insert(entry.key(), entry->toLongLong());
+            starts_.insert(entry.key(), entry->toLongLong());
     }
 
-    QString metaPath() const { return folder + "/StreamCacheMeta.data"_L1; }
+    QString metaPath() const { return folder_ + "/StreamCacheMeta.data"_L1; }
 
     bool begin(const QString& key, qint64 offset) {
         QFile::remove(path(key));
-        starts.insert(key, offset);
+        starts_.insert(key, offset);
         QVariantMap stored;
-        for (auto entry = starts.begin(); entry != starts.end(); ++entry)
+        for (auto entry = starts_.begin(); entry != starts_.end(); ++entry)
             if (entry.key() == key || QFile::exists(path(entry.key())))
                 stored.insert(entry.key(), *entry);
-        return UVFSCacheUtility::createPrivateDirectory(folder) &&
+        return UVFSCacheUtility::createPrivateDirectory(folder_) &&
                platform::writePrivateFile(metaPath(), platform::archive::encode(stored));
     }
 
-    const QString folder = platform::paths::home() + "/tmp/StreamCacheTemp"_L1;
-    std::mutex mutex;
-    QHash<QString, qint64> starts;
-    QHash<QString, qint64> runs; // the offset that the last piece of this run came with
+    const QString folder_ = platform::paths::caches() + "/StreamCacheTemp"_L1;
+    std::mutex mutex_;
+    QHash<QString, qint64> starts_;
+    QHash<QString, qint64> runs_; // the offset that the last piece of this run came with
 };
 
 } // namespace
@@ -142,14 +134,14 @@ std::optional<QByteArray> UVFSStreamCache::readDataForKey(const QString& key, qu
 }
 
 void UVFSStreamCache::finishWriteFileForKey(const QString& key) {
-    const QString folder = UVFSCacheUtility::streamCacheDirPathForModule(module);
+    const QString folder = UVFSCacheUtility::streamCacheDirPathForModule(module_);
     if (!key.isEmpty() && !folder.isNull() && UVFSCacheUtility::createPrivateDirectory(folder))
         StreamBuffers::shared().finish(key, finishedFilePath(key));
 }
 
 QString UVFSStreamCache::finishedFilePath(const QString& key) const {
-    const QString folder = UVFSCacheUtility::streamCacheDirPathForModule(module);
-    return folder.isNull() ? QString() : folder + u'/' + fileName(key);
+    const QString folder = UVFSCacheUtility::streamCacheDirPathForModule(module_);
+    return folder.isNull() ? QString() : folder + u'/' + UVFSEncoding::md5FileName(key);
 }
 
 QString UVFSStreamCache::cachedFilePathForKey(const QString& key) const {
@@ -163,16 +155,16 @@ void UVFSStreamCache::removeCachedFileForKey(const QString& key) {
 }
 
 quint64 UVFSStreamCache::totalByte() const {
-    const QString folder = UVFSCacheUtility::streamCacheDirPathForModule(module);
+    const QString folder = UVFSCacheUtility::streamCacheDirPathForModule(module_);
     return folder.isNull() ? 0 : DirectoryTrim::size(folder);
 }
 
 void UVFSStreamCache::trimToTime(double ageInSeconds) {
-    if (const QString folder = UVFSCacheUtility::streamCacheDirPathForModule(module); !folder.isNull())
+    if (const QString folder = UVFSCacheUtility::streamCacheDirPathForModule(module_); !folder.isNull())
         DirectoryTrim::toAge(folder, qint64(ageInSeconds), DirectoryTrim::AllLevels);
 }
 
 void UVFSStreamCache::trimToBytes(quint64 bytes) {
-    if (const QString folder = UVFSCacheUtility::streamCacheDirPathForModule(module); !folder.isNull())
+    if (const QString folder = UVFSCacheUtility::streamCacheDirPathForModule(module_); !folder.isNull())
         DirectoryTrim::toBytes(folder, qint64(bytes), DirectoryTrim::AllLevels);
 }

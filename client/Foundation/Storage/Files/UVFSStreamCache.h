@@ -11,7 +11,7 @@
 // one at a time, in order.
 class UVFSStreamCache {
 public:
-    explicit UVFSStreamCache(const QString& module) : module(module) {}
+    explicit UVFSStreamCache(const QString& module) : module_(module) {}
 
     // How much of the stream is there from its beginning, which is where the next
     // piece continues; -1 for nothing.
@@ -33,5 +33,5 @@ public:
 
 private:
     QString finishedFilePath(const QString& key) const; // null for a module without a folder
-    const QString module;
+    const QString module_;
 };

@@ -12,6 +12,7 @@ namespace {
 QLatin1StringView columnType(UVFSProperty::Type type) {
     switch (type) {
     case UVFSProperty::Integer:
+    case UVFSProperty::Boolean:
     case UVFSProperty::Entity:
         return "INTEGER"_L1;
     case UVFSProperty::Number:
@@ -20,6 +21,8 @@ QLatin1StringView columnType(UVFSProperty::Type type) {
         return "TEXT"_L1;
     case UVFSProperty::Date:
         return "DATETIME"_L1;
+    case UVFSProperty::Data:
+    case UVFSProperty::Image:
     case UVFSProperty::Archived:
         return "BLOB"_L1;
     }
@@ -32,13 +35,35 @@ QLatin1StringView orderText(UVFSIndex::Order order) {
                                             : "collate nocase"_L1;
 }
 
+QList<UVFSProperty> withInherited(QList<UVFSProperty> properties, const UVFSEntity* parent) {
+    if (parent)
+        for (const UVFSProperty& inherited : parent->properties)
+            if (std::ranges::find(properties, inherited.name, &UVFSProperty::name) == properties.end())
+                properties << inherited;
+    return properties;
+}
+
+UVFSEntity::Options withInherited(UVFSEntity::Options options) {
+    const UVFSEntity::Options inherited =
+        options.parent ? options.parent->options
+                       : UVFSEntity::Options{.module = UVFSCacheUtility::defaultModule};
+    if (options.module.isEmpty())
+        options.module = inherited.module;
+    if (options.uniqueProperties.isEmpty())
+        options.uniqueProperties = inherited.uniqueProperties;
+    if (options.indexes.isEmpty())
+        options.indexes = inherited.indexes;
+    return options;
+}
+
 } // namespace
 
 UVFSEntity::UVFSEntity(QString name, QList<UVFSProperty> properties)
     : UVFSEntity(std::move(name), std::move(properties), Options()) {}
 
 UVFSEntity::UVFSEntity(QString name, QList<UVFSProperty> properties, Options options)
-    : name(std::move(name)), properties(std::move(properties)), options(std::move(options)) {}
+    : name(std::move(name)), properties(withInherited(std::move(properties), options.parent)),
+      options(withInherited(std::move(options))) {}
 
 const UVFSProperty* UVFSEntity::property(const QString& wanted) const {
     const auto found = std::ranges::find(properties, wanted, &UVFSProperty::name);
@@ -57,9 +82,9 @@ UlvoDB UVFSEntity::database() const {
     });
     if (result.error && result.error->code == DatabaseTransactionInProgress)
         prepareTable(db); // goes with the caller's transaction if that is rolled back
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(mutex_);
     if (complete && !result.error)
-        prepared = db;
+        prepared_ = db;
     return db;
 }
 
@@ -68,8 +93,8 @@ bool UVFSEntity::clearRecords() const {
 }
 
 bool UVFSEntity::isPrepared(const UlvoDB& db) const {
-    const std::lock_guard lock(mutex);
-    return db == prepared;
+    const std::lock_guard lock(mutex_);
+    return db == prepared_;
 }
 
 bool UVFSEntity::prepareTable(UlvoDB& db) const {

@@ -10,10 +10,13 @@ class UVFSEntity;
 struct UVFSProperty {
     enum Type {
         Integer, // 0 unless set
+        Boolean, // false unless set
         Number,
         Text,
         Date,     // a QDateTime, stored as seconds since 1970
-        Archived, // anything that can be archived
+        Data,     // a QByteArray, stored as it is
+        Image,    // a QImage, stored as PNG
+        Archived, // anything else that can be archived
         Entity,   // another object, stored as its Id
     };
     QString name;
@@ -34,13 +37,17 @@ struct UVFSIndex {
 //     const UVFSEntity album(u"Album"_s, {{u"title"_s}});
 //     const UVFSEntity song(u"Song"_s, {{u"title"_s}, {u"album"_s, UVFSProperty::Entity, {}, &album}});
 //
+// An entity with a `parent` has the parent's properties too, and its options but for
+// those that it sets itself; the objects of each stand in a table of their own.
+//
 // Lives as long as the program. From any thread.
 class UVFSEntity {
 public:
     struct Options {
-        QString module = UVFSCacheUtility::defaultModule;
+        QString module = {};               // the default module unless set
         QStringList uniqueProperties = {}; // no two objects share all of these values
         QList<UVFSIndex> indexes = {};
+        const UVFSEntity* parent = nullptr;
     };
     UVFSEntity(QString name, QList<UVFSProperty> properties);
     UVFSEntity(QString name, QList<UVFSProperty> properties, Options options);
@@ -58,6 +65,6 @@ private:
     bool isPrepared(const UlvoDB& db) const;
     bool prepareTable(UlvoDB& db) const;
 
-    mutable std::mutex mutex;
-    mutable UlvoDB prepared;
+    mutable std::mutex mutex_;
+    mutable UlvoDB prepared_;
 };

@@ -9,9 +9,8 @@ namespace {
 // The source is read inside the transaction, row by row.
 bool copyTable(UlvoDB& source, const UVFSEntity& entity) {
     auto rows = source.execQuery(u"SELECT * FROM %1"_s.arg(entity.name)).resultSet;
-    bool failed = false;
-    const auto result = entity.database().inTransaction([&](UlvoDB& db, bool& rollback) {
-        while (!failed && rows.next()) {
+    const auto result = entity.database().inTransaction([&](UlvoDBSteps& steps) {
+        while (!steps.error() && rows.next()) {
             QStringList columns;
             QVariantList values;
             for (int i = 0; i < rows.columnCount(); ++i)
@@ -21,14 +20,14 @@ bool copyTable(UlvoDB& source, const UVFSEntity& entity) {
                     values << rows.objectForColumnIndex(i);
                 }
             const QString places = QStringList(columns.size(), u"?"_s).join(u", ");
-            failed = db.execUpdate(u"INSERT OR REPLACE INTO %1 (%2) VALUES (%3)"_s.arg(
-                                       entity.name, columns.join(u", "), places),
-                                   values)
-                         .error.has_value();
+            steps.update(
+                u"INSERT OR REPLACE INTO %1 (%2) VALUES (%3)"_s.arg(entity.name, columns.join(u", "), places),
+                values);
         }
-        rollback = failed = failed || rows.lastError();
+        if (const auto error = rows.lastError())
+            steps.fail(*error);
     });
-    return !failed && !result.error;
+    return !result.error;
 }
 
 } // namespace

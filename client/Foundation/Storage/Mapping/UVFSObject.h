@@ -16,9 +16,9 @@ public:
     static Pointer withId(const UVFSEntity& entity, qint64 id); // null when there is none
 
     const UVFSEntity& entity;
-    qint64 id() const { return key; } // 0 before the first save, unless set
-    void setId(qint64 id) { key = id; }
-    bool isStored() const { return stored; }
+    qint64 id() const { return key_; } // 0 before the first save, unless set
+    void setId(qint64 id) { key_ = id; }
+    bool isStored() const { return stored_; }
 
     QVariant value(const QString& property) const;
     void setValue(const QString& property, const QVariant& value);
@@ -42,12 +42,12 @@ private:
     bool removeRow();
     bool isUnique() const;
 
-    qint64 key = 0;
-    bool stored = false;
-    UVFSObjectContext* context = nullptr;
-    bool markedForDeletion = false;
-    QVariantMap values; // for a related object its Id
-    QHash<QString, Pointer> objects;
+    qint64 key_ = 0;
+    bool stored_ = false;
+    UVFSObjectContext* context_ = nullptr;
+    bool markedForDeletion_ = false;
+    QVariantMap values_; // for a related object its Id
+    QHash<QString, Pointer> objects_;
 };
 
 // Objects that are saved and removed together, in one transaction.
@@ -62,7 +62,7 @@ public:
     void insertObject(const UVFSObject::Pointer& object);
     void deleteObject(const UVFSObject::Pointer& object); // from the context only
     bool containsObject(const UVFSObject::Pointer& object) const;
-    const std::vector<UVFSObject::Pointer>& objects() const { return members; }
+    const std::vector<UVFSObject::Pointer>& objects() const { return members_; }
 
     // Saves the objects in their order, and removes those whose remove() was called.
     // They stay in the context. False when one of them failed; the others are
@@ -70,5 +70,5 @@ public:
     [[nodiscard]] bool commit();
 
 private:
-    std::vector<UVFSObject::Pointer> members;
+    std::vector<UVFSObject::Pointer> members_;
 };

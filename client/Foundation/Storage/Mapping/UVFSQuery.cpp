@@ -11,26 +11,26 @@
 using namespace Qt::StringLiterals;
 
 UVFSQuery& UVFSQuery::where(const QString& newCondition, const QVariantList& values) {
-    condition.clear();
-    arguments.clear();
+    condition_.clear();
+    arguments_.clear();
     auto value = values.begin();
     for (const QChar character : newCondition) {
-        condition += character;
+        condition_ += character;
         if (character != u'?' || value == values.end())
             continue;
         if (value->typeId() == QMetaType::QDateTime) {
-            arguments << double(value->toDateTime().toMSecsSinceEpoch()) / 1000;
+            arguments_ << double(value->toDateTime().toMSecsSinceEpoch()) / 1000;
         } else if (value->typeId() == QMetaType::QVariantList || value->typeId() == QMetaType::QStringList) {
             QVariantList list = value->toList();
             if (list.isEmpty())
                 list << QVariant(); // equal to nothing
-            condition += u", ?"_s.repeated(list.size() - 1);
-            arguments += list;
+            condition_ += u", ?"_s.repeated(list.size() - 1);
+            arguments_ += list;
         } else if (value->metaType() == QMetaType::fromType<UVFSObject::Pointer>()) {
             const auto object = value->value<UVFSObject::Pointer>();
-            arguments << (object && object->id() ? QVariant(object->id()) : QVariant());
+            arguments_ << (object && object->id() ? QVariant(object->id()) : QVariant());
         } else {
-            arguments << *value;
+            arguments_ << *value;
         }
         ++value;
     }
@@ -38,35 +38,35 @@ UVFSQuery& UVFSQuery::where(const QString& newCondition, const QVariantList& val
 }
 
 UVFSQuery& UVFSQuery::orderOn(const QString& column, Order direction) {
-    order = direction == Descending ? column + " DESC"_L1 : column;
+    order_ = direction == Descending ? column + " DESC"_L1 : column;
     return *this;
 }
 
 UVFSQuery& UVFSQuery::limit(int count) {
-    maximum = count > 0 ? count : -1;
+    maximum_ = count > 0 ? count : -1;
     return *this;
 }
 
 UVFSQuery& UVFSQuery::offset(int count) {
-    skipped = count;
+    skipped_ = count;
     return *this;
 }
 
 UlvoDBResultSet UVFSQuery::run(const QString& columns) const {
-    QString sql = u"SELECT %1 FROM %2"_s.arg(columns, entity.name);
-    for (const UVFSProperty& property : entity.properties)
-        if (property.target && (condition + u' ' + order).contains(property.name + u'.')) {
+    QString sql = u"SELECT %1 FROM %2"_s.arg(columns, entity_.name);
+    for (const UVFSProperty& property : entity_.properties)
+        if (property.target && (condition_ + u' ' + order_).contains(property.name + u'.')) {
             property.target->database(); // its table has to be there
             sql += u" LEFT JOIN %1 AS %2 ON %3.%2 = %2.Id"_s.arg(property.target->name, property.name,
-                                                                 entity.name);
+                                                                 entity_.name);
         }
-    if (!condition.isEmpty())
-        sql += " WHERE "_L1 + condition;
-    if (!order.isEmpty())
-        sql += " ORDER BY "_L1 + order;
-    if (maximum >= 0 || skipped > 0)
-        sql += u" LIMIT %1 OFFSET %2"_s.arg(maximum).arg(skipped);
-    auto result = entity.database().execQuery(sql, arguments);
+    if (!condition_.isEmpty())
+        sql += " WHERE "_L1 + condition_;
+    if (!order_.isEmpty())
+        sql += " ORDER BY "_L1 + order_;
+    if (maximum_ >= 0 || skipped_ > 0)
+        sql += u" LIMIT %1 OFFSET %2"_s.arg(maximum_).arg(skipped_);
+    auto result = entity_.database().execQuery(sql, arguments_);
     if (result.error)
         qWarning().noquote() << "UlvoVfsORM - 数据查询错误：" << result.error->message;
     return result.resultSet;
@@ -74,13 +74,13 @@ UlvoDBResultSet UVFSQuery::run(const QString& columns) const {
 
 std::vector<UVFSObject::Pointer> UVFSQuery::fetch() const {
     std::vector<UVFSObject::Pointer> objects;
-    for (auto rows = run(entity.name + ".*"_L1); rows.next();) {
-        auto object = std::make_shared<UVFSObject>(entity);
-        object->key = rows.longForColumn(u"Id");
-        object->stored = true;
-        for (const UVFSProperty& property : entity.properties)
-            object->values.insert(property.name,
-                                  UVFSValue::fromColumn(property, rows.objectForColumn(property.name)));
+    for (auto rows = run(entity_.name + ".*"_L1); rows.next();) {
+        auto object = std::make_shared<UVFSObject>(entity_);
+        object->key_ = rows.longForColumn(u"Id");
+        object->stored_ = true;
+        for (const UVFSProperty& property : entity_.properties)
+            object->values_.insert(property.name,
+                                   UVFSValue::fromColumn(property, rows.objectForColumn(property.name)));
         objects.push_back(std::move(object));
     }
     return objects;

@@ -16,7 +16,7 @@ class UVFSQuery {
 public:
     enum Order { Ascending, Descending };
 
-    explicit UVFSQuery(const UVFSEntity& entity) : entity(entity) {}
+    explicit UVFSQuery(const UVFSEntity& entity) : entity_(entity) {}
     UVFSQuery& where(const QString& condition, const QVariantList& values = {});
     UVFSQuery& orderOn(const QString& column, Order order = Ascending);
     UVFSQuery& limit(int count);
@@ -36,10 +36,10 @@ public:
 private:
     UlvoDBResultSet run(const QString& columns) const;
 
-    const UVFSEntity& entity;
-    QString condition;
-    QVariantList arguments;
-    QString order;
-    int maximum = -1;
-    int skipped = 0;
+    const UVFSEntity& entity_;
+    QString condition_;
+    QVariantList arguments_;
+    QString order_;
+    int maximum_ = -1;
+    int skipped_ = 0;
 };

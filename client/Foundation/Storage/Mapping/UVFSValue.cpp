@@ -2,24 +2,42 @@
 
 #include "platform/Archive.h"
 
+#include <QBuffer>
 #include <QDateTime>
+#include <QImage>
 
 QVariant UVFSValue::toColumn(const UVFSProperty& property, const QVariant& value) {
+    const bool isNumber = property.type == UVFSProperty::Integer || property.type == UVFSProperty::Boolean;
     if (!value.isValid())
-        return property.type == UVFSProperty::Integer ? 0 : QVariant();
-    if (property.type == UVFSProperty::Date)
+        return isNumber ? 0 : QVariant();
+    switch (property.type) {
+    case UVFSProperty::Date:
         return double(value.toDateTime().toMSecsSinceEpoch()) / 1000;
-    if (property.type == UVFSProperty::Archived)
+    case UVFSProperty::Image: {
+        QBuffer file;
+        file.open(QIODevice::WriteOnly);
+        return value.value<QImage>().save(&file, "PNG") ? file.data() : QVariant();
+    }
+    case UVFSProperty::Archived:
         return platform::archive::encode(value);
-    return value;
+    default:
+        return value;
+    }
 }
 
 QVariant UVFSValue::fromColumn(const UVFSProperty& property, const QVariant& column) {
     if (!column.isValid())
         return {};
-    if (property.type == UVFSProperty::Date)
+    switch (property.type) {
+    case UVFSProperty::Boolean:
+        return column.toBool();
+    case UVFSProperty::Date:
         return QDateTime::fromMSecsSinceEpoch(qRound64(column.toDouble() * 1000));
-    if (property.type == UVFSProperty::Archived)
+    case UVFSProperty::Image:
+        return QImage::fromData(column.toByteArray(), "PNG");
+    case UVFSProperty::Archived:
         return platform::archive::decode(column.toByteArray()).value_or(QVariant());
-    return column;
+    default:
+        return column;
+    }
 }

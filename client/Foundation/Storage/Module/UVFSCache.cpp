@@ -9,20 +9,20 @@
 using namespace Qt::StringLiterals;
 
 UVFSCache::UVFSCache(const QString& module)
-    : module(module), values(UVFSPerformanceLogger::SQLiteCache, std::make_unique<UVFSSQLiteStore>(module)),
-      files(UVFSPerformanceLogger::FileCache, std::make_unique<UVFSFileStore>(module, UVFSFileStore::Files)),
-      levelFiles(UVFSPerformanceLogger::LevelFileCache,
-                 std::make_unique<UVFSFileStore>(module, UVFSFileStore::LevelFiles)),
-      streams(module) {}
+    : module_(module), values_(UVFSPerformanceLogger::SQLiteCache, std::make_unique<UVFSSQLiteStore>(module)),
+      files_(UVFSPerformanceLogger::FileCache, std::make_unique<UVFSFileStore>(module, UVFSFileStore::Files)),
+      levelFiles_(UVFSPerformanceLogger::LevelFileCache,
+                  std::make_unique<UVFSFileStore>(module, UVFSFileStore::LevelFiles)),
+      streams_(module) {}
 
 void UVFSCache::setConfig(const UVFSCacheConfig& config) {
-    const std::lock_guard lock(mutex);
-    limits = config;
+    const std::lock_guard lock(mutex_);
+    limits_ = config;
 }
 
 UVFSCacheConfig UVFSCache::config() {
-    const std::lock_guard lock(mutex);
-    return limits;
+    const std::lock_guard lock(mutex_);
+    return limits_;
 }
 
 void UVFSCache::trim() {
@@ -30,10 +30,10 @@ void UVFSCache::trim() {
     if (config.cachePolicy == UVFSCacheConfig::NoTrim)
         return;
     const auto everyCache = [&](auto action) {
-        action(files);
-        action(levelFiles);
-        action(values);
-        action(streams);
+        action(files_);
+        action(levelFiles_);
+        action(values_);
+        action(streams_);
     };
     if (config.limitAge > 0)
         everyCache([&](auto& cache) { cache.trimToTime(double(config.limitAge)); });
@@ -49,9 +49,9 @@ void UVFSCache::clean() {
     const UVFSCacheConfig config = this->config();
     if (config.cachePolicy == UVFSCacheConfig::NoTrim)
         return;
-    for (UVFSObjectCache* cache : {&values, &files, &levelFiles})
+    for (UVFSObjectCache* cache : {&values_, &files_, &levelFiles_})
         cache->saveReadTimes();
-    const auto entries = CleaningOrder::entriesOf(module);
+    const auto entries = CleaningOrder::entriesOf(module_);
     qint64 total = 0;
     for (const auto& entry : entries)
         total += entry.size;
@@ -59,16 +59,16 @@ void UVFSCache::clean() {
         return;
     const qint64 now = QDateTime::currentMSecsSinceEpoch();
     for (const auto& entry : CleaningOrder::entriesToClean(entries, config.limitAge, config.limitSize, now)) {
-        UVFSObjectCache& cache = entry.source == CleaningOrder::Files        ? files
-                                 : entry.source == CleaningOrder::LevelFiles ? levelFiles
-                                                                             : values;
+        UVFSObjectCache& cache = entry.source == CleaningOrder::Files        ? files_
+                                 : entry.source == CleaningOrder::LevelFiles ? levelFiles_
+                                                                             : values_;
         cache.removeObjectForKey(entry.key);
     }
 }
 
 void UVFSCache::forgetMemory() {
-    memory.removeAllObjects();
-    values.forgetMemory();
-    files.forgetMemory();
-    levelFiles.forgetMemory();
+    memory_.removeAllObjects();
+    values_.forgetMemory();
+    files_.forgetMemory();
+    levelFiles_.forgetMemory();
 }

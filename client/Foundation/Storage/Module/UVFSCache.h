@@ -9,12 +9,12 @@ class UVFSCache {
 public:
     explicit UVFSCache(const QString& module);
 
-    const QString& moduleName() const { return module; }
-    UVFSMemoryCache& memCache() { return memory; }
-    UVFSObjectCache& sqliteCache() { return values; }
-    UVFSObjectCache& fileCache() { return files; }
-    UVFSObjectCache& levelFileCache() { return levelFiles; }
-    UVFSStreamCache& streamCache() { return streams; }
+    const QString& moduleName() const { return module_; }
+    UVFSMemoryCache& memCache() { return memory_; }
+    UVFSObjectCache& sqliteCache() { return values_; }
+    UVFSObjectCache& fileCache() { return files_; }
+    UVFSObjectCache& levelFileCache() { return levelFiles_; }
+    UVFSStreamCache& streamCache() { return streams_; }
 
     void setConfig(const UVFSCacheConfig& config);
     // What is too old goes; then each cache keeps its share of the size limit.
@@ -28,13 +28,13 @@ public:
 private:
     UVFSCacheConfig config();
 
-    const QString module;
-    UVFSMemoryCache memory;
-    UVFSObjectCache values;
-    UVFSObjectCache files;
-    UVFSObjectCache levelFiles;
-    UVFSStreamCache streams;
+    const QString module_;
+    UVFSMemoryCache memory_;
+    UVFSObjectCache values_;
+    UVFSObjectCache files_;
+    UVFSObjectCache levelFiles_;
+    UVFSStreamCache streams_;
 
-    std::mutex mutex;
-    UVFSCacheConfig limits;
+    std::mutex mutex_;
+    UVFSCacheConfig limits_;
 };

@@ -18,7 +18,7 @@ namespace {
 constexpr size_t keptCaches = 5;
 }
 
-UVFSCacheManager::UVFSCacheManager() : trimQueue(u"com.tessaly.uvfs.trim"_s) {
+UVFSCacheManager::UVFSCacheManager() : trimQueue_(u"com.tessaly.uvfs.trim"_s) {
     UVFSDatabaseManager::sharedManager(); // has to outlive the caches, which write when they end
 }
 
@@ -28,21 +28,21 @@ UVFSCacheManager& UVFSCacheManager::sharedManager() {
 }
 
 std::shared_ptr<UVFSCache> UVFSCacheManager::liveCache(const QString& module) const {
-    return caches.value(module).lock();
+    return caches_.value(module).lock();
 }
 
 std::shared_ptr<UVFSCache> UVFSCacheManager::cacheForModule(const QString& module) {
     if (module.isEmpty())
         return nullptr;
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(mutex_);
     auto cache = liveCache(module);
     if (!cache)
-        caches.insert(module, cache = std::make_shared<UVFSCache>(module));
-    if (std::ranges::find(kept, cache) == kept.end())
-        kept.push_back(cache);
-    if (kept.size() > keptCaches) {
-        trimQueue.async([oldest = std::move(kept.front())] {}); // its end may write
-        kept.pop_front();
+        caches_.insert(module, cache = std::make_shared<UVFSCache>(module));
+    if (std::ranges::find(kept_, cache) == kept_.end())
+        kept_.push_back(cache);
+    if (kept_.size() > keptCaches) {
+        trimQueue_.async([oldest = std::move(kept_.front())] {}); // its end may write
+        kept_.pop_front();
     }
     return cache;
 }
@@ -52,7 +52,7 @@ std::shared_ptr<UVFSCache> UVFSCacheManager::defaultCache() {
 }
 
 bool UVFSCacheManager::cacheExistForModule(const QString& module) {
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(mutex_);
     const QString folder = UVFSCacheUtility::moduleCachePathForModule(module);
     return liveCache(module) || (!folder.isEmpty() && QDir(folder).exists());
 }
@@ -61,16 +61,16 @@ bool UVFSCacheManager::removeCacheForModule(const QString& module) {
     if (UVFSCacheUtility::moduleCachePathForModule(module).isEmpty())
         return false;
     const bool isRemoved = UVFSDatabaseManager::sharedManager().removeModule(module);
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(mutex_);
     if (const auto cache = liveCache(module)) {
         cache->forgetMemory(); // last: a read that was on its way may have filled it
-        std::erase(kept, cache);
+        std::erase(kept_, cache);
     }
     return isRemoved;
 }
 
 void UVFSCacheManager::clearCache() {
-    trimQueue.async([this] {
+    trimQueue_.async([this] {
         platform::NotificationCenter::defaultCenter().post(VNClearCacheNotification);
         removeCacheForModule(u"VNAVPlayer"_s);
         platform::runOnMainThread([] {
@@ -83,17 +83,17 @@ void UVFSCacheManager::clearCache() {
 }
 
 void UVFSCacheManager::monitorDirectory(const QString& path, const UVFSCacheConfig& config) {
-    const std::lock_guard lock(mutex);
-    watched.insert(path, config);
+    const std::lock_guard lock(mutex_);
+    watched_.insert(path, config);
 }
 
 void UVFSCacheManager::trimInBackground() {
-    const std::lock_guard lock(mutex);
-    for (auto folder = watched.cbegin(); folder != watched.cend(); ++folder)
-        trimQueue.async([path = folder.key(), config = *folder] { cleanDirectory(path, config); });
-    for (const auto& live : std::as_const(caches))
+    const std::lock_guard lock(mutex_);
+    for (auto folder = watched_.cbegin(); folder != watched_.cend(); ++folder)
+        trimQueue_.async([path = folder.key(), config = *folder] { cleanDirectory(path, config); });
+    for (const auto& live : std::as_const(caches_))
         if (const auto cache = live.lock())
-            trimQueue.async([cache] { cache->trim(); });
+            trimQueue_.async([cache] { cache->trim(); });
 }
 
 void UVFSCacheManager::cleanDirectory(const QString& path, const UVFSCacheConfig& config) {
@@ -105,7 +105,9 @@ void UVFSCacheManager::cleanDirectory(const QString& path, const UVFSCacheConfig
     DirectoryTrim::toBytes(path, config.limitSize, depth);
 }
 
-void UVFSCacheManager::cleanInBackground(const QString& module) {
+void UVFSCacheManager::notifyModule(const QString& module, quint64 notice) {
+    if (notice == Used || notice == Removed)
+        return;
     if (const auto cache = cacheForModule(module))
-        trimQueue.async([cache] { cache->clean(); });
+        trimQueue_.async([cache] { cache->clean(); });
 }

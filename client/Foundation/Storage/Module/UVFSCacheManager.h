@@ -34,16 +34,19 @@ public:
     void trimInBackground();
     // One folder now, on the calling thread.
     static void cleanDirectory(const QString& path, const UVFSCacheConfig& config);
-    // After writes: removes what the module has beyond its limits.
-    void cleanInBackground(const QString& module);
+    // What happened to an entry of a module, as notices tell it.
+    enum Notice : quint64 { Used = 1, Written = 2, Replaced = 3, Removed = 4 };
+    // After anything but a use or a removal, what the module has beyond its limits goes,
+    // in the background.
+    void notifyModule(const QString& module, quint64 notice);
 
 private:
     UVFSCacheManager();
     std::shared_ptr<UVFSCache> liveCache(const QString& module) const;
 
-    std::mutex mutex;
-    QHash<QString, std::weak_ptr<UVFSCache>> caches;
-    std::deque<std::shared_ptr<UVFSCache>> kept; // oldest first
-    QHash<QString, UVFSCacheConfig> watched;     // by folder
-    platform::SerialQueue trimQueue;
+    std::mutex mutex_;
+    QHash<QString, std::weak_ptr<UVFSCache>> caches_;
+    std::deque<std::shared_ptr<UVFSCache>> kept_; // oldest first
+    QHash<QString, UVFSCacheConfig> watched_;     // by folder
+    platform::SerialQueue trimQueue_;
 };

@@ -1,5 +1,6 @@
 #include "UVFSDatabaseManager.h"
 
+#include "Storage/Database/Rebuild.h"
 #include "UVFSCacheUtility.h"
 
 #include "platform/MachineIdentifier.h"
@@ -19,36 +20,17 @@ create table if not exists UVFS_LEVEL_FIlE_INDEX_TABLE (key text, extend_key tex
 constexpr auto encryptedTables =
     "create table if not exists UVFS_KV_TABLE (key text, value blob, primary key(key));"_L1;
 
-// The engine gives its companion files the database's mode.
-void createPrivateFile(const QString& path) {
-    QFile file(path);
-    if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner))
-        file.close();
-}
-
 UlvoDB openDatabase(const QString& path, const QString& key, std::optional<LQError>& error) {
-    UVFSCacheUtility::createPrivateDirectory(QFileInfo(path).path());
-    createPrivateFile(path);
-    UlvoDB db(path, schemaVersion, key, [&](const auto& failure, int, int) { error = failure; });
-    if (db.isOpen())
-        error = db.execBatchUpdate(key.isEmpty() ? plainTables : encryptedTables).error;
-    return error ? UlvoDB() : db;
+    error.reset();
+    return {path, schemaVersion, key, [&](const auto& failure, auto&, int, int) { error = failure; }};
 }
 
-// Nothing can be stored in a damaged database, nor in one whose key is lost.
-bool isLost(const std::optional<LQError>& error) {
-    constexpr int damaged = 11;
-    constexpr int notADatabase = 26; // also what the engine says to a wrong key
-    return error && (error->code == damaged || error->code == notADatabase);
-}
-
-// A lost database is kept beside the new one, with its log.
-void setAside(const QString& path) {
-    for (const char* companion : {"", "-wal", "-shm"}) {
-        const QString kept = path + ".bad" + companion;
-        QFile::remove(kept);
-        QFile::rename(path + companion, kept);
-    }
+// Nothing can be stored in a damaged database, nor in one whose key is lost. Under a
+// key the damage may look like any schema version.
+bool isLost(const LQError& error, const QString& key) {
+    constexpr int unreadableSchema = 1;
+    return isDamage(int(error.code)) || error.code == unreadableSchema ||
+           (!key.isEmpty() && error.code == DatabaseVersionTooLow);
 }
 
 } // namespace
@@ -58,56 +40,68 @@ UVFSDatabaseManager& UVFSDatabaseManager::sharedManager() {
     return manager;
 }
 
-UlvoDB UVFSDatabaseManager::database(const QString& path, const QString& key) {
-    if (path.isEmpty())
+UlvoDB UVFSDatabaseManager::database(const QString& path, const QString& key, Purpose purpose) {
+    if (path.isEmpty() || (purpose == Reading && !QFile::exists(path)))
         return {};
-    const std::lock_guard lock(mutex);
-    UlvoDB& db = databases[path];
-    if (db.isOpen() && QFile::exists(path))
-        return db;
-    db = {};
+    const std::lock_guard lock(mutex_);
+    auto& [db, hasTables] = databases_[path];
     std::optional<LQError> error;
-    db = openDatabase(path, key, error);
-    if (isLost(error)) {
-        setAside(path);
-        error.reset();
+    if (!db.isOpen() || !QFile::exists(path)) {
+        db = {};
+        hasTables = false;
+        if (purpose == Writing)
+            UVFSCacheUtility::createPrivateDirectory(QFileInfo(path).path());
         db = openDatabase(path, key, error);
+        if (error && purpose == Writing && isLost(*error, key) &&
+            rebuildDatabase(path, schemaVersion, key.toUtf8()) == 0)
+            db = openDatabase(path, key, error);
+        db.setDBLogger(logger_);
+    }
+    if (db.isOpen() && purpose == Writing && !hasTables) {
+        error = db.withRepair([&](UlvoDB& open) {
+            return open.execBatchUpdate(key.isEmpty() ? plainTables : encryptedTables).error;
+        });
+        hasTables = !error;
     }
     if (error)
         qWarning().noquote() << "UlvoVfsDBSDK - 初始化数据库失败 :" << error->message;
-    db.setDBLogger(logger);
-    return db;
+    return error ? UlvoDB() : db;
+}
+
+UlvoDB UVFSDatabaseManager::plainDatabase(const QString& module, Purpose purpose) {
+    return database(UVFSCacheUtility::sqliteCachePathForModule(module), {}, purpose);
+}
+
+UlvoDB UVFSDatabaseManager::encryptedDatabase(const QString& module, Purpose purpose) {
+    return database(UVFSCacheUtility::encryptSqliteCachePathForModule(module),
+                    module + u'_' + platform::machineIdentifier(), purpose);
 }
 
 void UVFSDatabaseManager::setLogger(std::weak_ptr<UVFSLoggerProtocol> newLogger) {
-    const std::lock_guard lock(mutex);
-    logger = std::move(newLogger);
+    const std::lock_guard lock(mutex_);
+    logger_ = std::move(newLogger);
 }
 
 UlvoDB UVFSDatabaseManager::databaseForModule(const QString& module) {
-    return database(UVFSCacheUtility::sqliteCachePathForModule(module), {});
+    return plainDatabase(module, Writing);
 }
 
 UlvoDB UVFSDatabaseManager::encryptDatabaseForModule(const QString& module) {
-    return database(UVFSCacheUtility::encryptSqliteCachePathForModule(module),
-                    module + u'_' + platform::machineIdentifier());
+    return encryptedDatabase(module, Writing);
 }
 
 UlvoDB UVFSDatabaseManager::existingDatabaseForModule(const QString& module) {
-    return QFile::exists(UVFSCacheUtility::sqliteCachePathForModule(module)) ? databaseForModule(module)
-                                                                             : UlvoDB();
+    return plainDatabase(module, Reading);
 }
 
 UlvoDB UVFSDatabaseManager::existingEncryptDatabaseForModule(const QString& module) {
-    return QFile::exists(UVFSCacheUtility::encryptSqliteCachePathForModule(module))
-               ? encryptDatabaseForModule(module)
-               : UlvoDB();
+    return encryptedDatabase(module, Reading);
 }
 
 bool UVFSDatabaseManager::removeModule(const QString& module) {
-    const std::lock_guard lock(mutex); // nobody opens a database in a folder that is half gone
-    databases.remove(UVFSCacheUtility::sqliteCachePathForModule(module));
-    databases.remove(UVFSCacheUtility::encryptSqliteCachePathForModule(module));
+    const std::lock_guard lock(mutex_); // nobody opens a database in a folder that is half gone
+    databases_.remove(UVFSCacheUtility::sqliteCachePathForModule(module));
+    databases_.remove(UVFSCacheUtility::encryptSqliteCachePathForModule(module));
     const QString folder = UVFSCacheUtility::moduleCachePathForModule(module);
     if (folder.isEmpty() || QDir(folder).removeRecursively())
         return true;

@@ -15,7 +15,8 @@ public:
     // Closed when that fails, and for a name without a folder.
     UlvoDB databaseForModule(const QString& module);
     UlvoDB encryptDatabaseForModule(const QString& module);
-    // Closed when there is no file: reading creates nothing.
+    // For reading: nothing is created, mended or waited for. Closed when there is no file,
+    // or one under another machine's key.
     UlvoDB existingDatabaseForModule(const QString& module);
     UlvoDB existingEncryptDatabaseForModule(const QString& module);
 
@@ -30,9 +31,16 @@ public:
     bool removeModule(const QString& module);
 
 private:
-    UlvoDB database(const QString& path, const QString& key);
+    struct Database {
+        UlvoDB db = {};
+        bool hasTables = false; // once somebody wanted to write
+    };
+    enum Purpose { Reading, Writing };
+    UlvoDB database(const QString& path, const QString& key, Purpose purpose);
+    UlvoDB plainDatabase(const QString& module, Purpose purpose);
+    UlvoDB encryptedDatabase(const QString& module, Purpose purpose);
 
-    std::mutex mutex;
-    QHash<QString, UlvoDB> databases; // by path
-    std::weak_ptr<UVFSLoggerProtocol> logger;
+    std::mutex mutex_;
+    QHash<QString, Database> databases_; // by path
+    std::weak_ptr<UVFSLoggerProtocol> logger_;
 };

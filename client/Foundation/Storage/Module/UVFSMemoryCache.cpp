@@ -7,34 +7,34 @@ constexpr quint64 noLimit = std::numeric_limits<quint64>::max();
 }
 
 QVariant UVFSMemoryCache::objectForKey(const QString& key) {
-    const std::lock_guard lock(mutex);
-    const auto found = byKey.constFind(key);
-    if (found == byKey.constEnd())
+    const std::lock_guard lock(mutex_);
+    const auto found = byKey_.constFind(key);
+    if (found == byKey_.constEnd())
         return {};
-    entries.splice(entries.begin(), entries, *found);
-    return entries.front().object;
+    entries_.splice(entries_.begin(), entries_, *found);
+    return entries_.front().object;
 }
 
 bool UVFSMemoryCache::containsObjectForKey(const QString& key) const {
-    const std::lock_guard lock(mutex);
-    return byKey.contains(key);
+    const std::lock_guard lock(mutex_);
+    return byKey_.contains(key);
 }
 
 void UVFSMemoryCache::setObject(const QVariant& object, const QString& key, quint64 newCost) {
     if (key.isEmpty())
         return;
-    const std::lock_guard lock(mutex);
-    if (const auto found = byKey.find(key); found != byKey.end()) {
-        if (!object.isValid() && trimBlock)
+    const std::lock_guard lock(mutex_);
+    if (const auto found = byKey_.find(key); found != byKey_.end()) {
+        if (!object.isValid() && trimBlock_)
             announce({{key, (*found)->object}});
         remove(found);
     }
     if (!object.isValid())
         return;
-    entries.push_front({key, object, newCost});
-    byKey.insert(key, entries.begin());
-    cost += newCost;
-    trim(countLimit, bytesLimit);
+    entries_.push_front({key, object, newCost});
+    byKey_.insert(key, entries_.begin());
+    cost_ += newCost;
+    trim(countLimit_, bytesLimit_);
 }
 
 void UVFSMemoryCache::removeObjectForKey(const QString& key) {
@@ -47,57 +47,57 @@ void UVFSMemoryCache::removeAllObjects() {
 
 void UVFSMemoryCache::remove(QHash<QString, std::list<Entry>::iterator>::iterator entry) {
     const auto place = *entry;
-    cost -= place->cost;
-    byKey.erase(entry);
-    entries.erase(place);
+    cost_ -= place->cost;
+    byKey_.erase(entry);
+    entries_.erase(place);
 }
 
 void UVFSMemoryCache::trim(quint64 count, quint64 bytes) {
     QVariantMap removed;
-    while (entries.size() > count || cost > bytes) {
-        if (trimBlock)
-            removed.insert(entries.back().key, entries.back().object);
-        remove(byKey.find(entries.back().key));
+    while (entries_.size() > count || cost_ > bytes) {
+        if (trimBlock_)
+            removed.insert(entries_.back().key, entries_.back().object);
+        remove(byKey_.find(entries_.back().key));
     }
     if (!removed.isEmpty())
         announce(std::move(removed));
 }
 
 void UVFSMemoryCache::announce(QVariantMap removed) {
-    trimQueue.async([block = trimBlock, removed = std::move(removed)] { block(removed); });
+    trimQueue_.async([block = trimBlock_, removed = std::move(removed)] { block(removed); });
 }
 
 void UVFSMemoryCache::registerTrimBlock(TrimBlock block) {
-    const std::lock_guard lock(mutex);
-    trimBlock = std::move(block);
+    const std::lock_guard lock(mutex_);
+    trimBlock_ = std::move(block);
 }
 
 quint64 UVFSMemoryCache::totalCount() const {
-    const std::lock_guard lock(mutex);
-    return entries.size();
+    const std::lock_guard lock(mutex_);
+    return entries_.size();
 }
 
 quint64 UVFSMemoryCache::totalBytes() const {
-    const std::lock_guard lock(mutex);
-    return cost;
+    const std::lock_guard lock(mutex_);
+    return cost_;
 }
 
 void UVFSMemoryCache::trimToCount(quint64 count) {
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(mutex_);
     trim(count, noLimit);
 }
 
 void UVFSMemoryCache::trimToBytes(quint64 bytes) {
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(mutex_);
     trim(noLimit, bytes);
 }
 
 void UVFSMemoryCache::setCountLimit(quint64 limit) {
-    const std::lock_guard lock(mutex);
-    countLimit = limit;
+    const std::lock_guard lock(mutex_);
+    countLimit_ = limit;
 }
 
 void UVFSMemoryCache::setBytesLimit(quint64 limit) {
-    const std::lock_guard lock(mutex);
-    bytesLimit = limit;
+    const std::lock_guard lock(mutex_);
+    bytesLimit_ = limit;
 }

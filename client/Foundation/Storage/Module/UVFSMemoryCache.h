@@ -45,12 +45,12 @@ private:
     void trim(quint64 count, quint64 bytes);
     void announce(QVariantMap removed);
 
-    mutable std::mutex mutex;
-    std::list<Entry> entries; // most recently used first
-    QHash<QString, std::list<Entry>::iterator> byKey;
-    quint64 cost = 0;
-    quint64 countLimit = 100;
-    quint64 bytesLimit = 1 << 20;
-    TrimBlock trimBlock;
-    platform::SerialQueue trimQueue{QStringLiteral("com.tessaly.uvfs.memory")};
+    mutable std::mutex mutex_;
+    std::list<Entry> entries_; // most recently used first
+    QHash<QString, std::list<Entry>::iterator> byKey_;
+    quint64 cost_ = 0;
+    quint64 countLimit_ = 100;
+    quint64 bytesLimit_ = 1 << 20;
+    TrimBlock trimBlock_;
+    platform::SerialQueue trimQueue_{QStringLiteral("com.tessaly.uvfs.memory")};
 };

@@ -31,7 +31,7 @@ constexpr int trimBatch = 16;
 } // namespace
 
 UVFSObjectCache::UVFSObjectCache(Kind kind, std::unique_ptr<UVFSStore> store)
-    : kind(kind), store(std::move(store)), queue(u"com.tessaly.uvfs"_s) {}
+    : kind_(kind), store_(std::move(store)), queue_(u"com.tessaly.uvfs"_s) {}
 
 void UVFSObjectCache::log(const QString& message) const {
     qWarning().noquote() << "UlvoVfsSDK -" << message;
@@ -39,25 +39,25 @@ void UVFSObjectCache::log(const QString& message) const {
 
 bool UVFSObjectCache::containsObjectForKey(const UVFSKey& key) {
     return !key.key.isEmpty() &&
-           (memory.containsObjectForKey(memoryKey(key)) || store->containsDataForKey(key));
+           (memory_.containsObjectForKey(memoryKey(key)) || store_->containsDataForKey(key));
 }
 
 QVariant UVFSObjectCache::objectForKey(const UVFSKey& key, bool skipMemory) {
     if (key.key.isEmpty())
         return {};
     const QString front = memoryKey(key);
-    UVFSPerformanceLogger performance(kind, store->moduleName());
+    UVFSPerformanceLogger performance(kind_, store_->moduleName());
     if (!skipMemory) {
-        const auto object = timed(Performance::MemoryCost, [&] { return memory.objectForKey(front); });
+        const auto object = timed(Performance::MemoryCost, [&] { return memory_.objectForKey(front); });
         if (object.isValid()) {
             performance.didRead(true);
             return object;
         }
     }
 
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(mutex_);
     std::optional<LQError> error;
-    const auto data = timed(Performance::DiskCost, [&] { return store->dataForKey(key, error); });
+    const auto data = timed(Performance::DiskCost, [&] { return store_->dataForKey(key, error); });
     if (error)
         log(error->message);
     if (!data)
@@ -65,30 +65,46 @@ QVariant UVFSObjectCache::objectForKey(const UVFSKey& key, bool skipMemory) {
     const QVariant object = timed(Performance::ArchiveCost,
                                   [&] { return platform::archive::decode(*data).value_or(QVariant()); });
     if (!skipMemory)
-        memory.setObject(object, front);
+        memory_.setObject(object, front);
     if (object.isValid())
         performance.didRead(false, data->size());
     else
-        log(titleOf(kind) + u"反序列化失败"_s);
+        log(titleOf(kind_) + u"反序列化失败"_s);
     return object;
 }
 
 bool UVFSObjectCache::setObject(const QVariant& object, const UVFSKey& key, quint64 options) {
+    const std::lock_guard lock(mutex_);
+    return write(object, key, options);
+}
+
+bool UVFSObjectCache::setObjects(const QVariantMap& objects, quint64 options) {
+    const std::lock_guard lock(mutex_);
+    return store_->together(options, [&] {
+        return std::ranges::all_of(objects.asKeyValueRange(), [&](const auto& entry) {
+            return write(entry.second, entry.first, options);
+        });
+    });
+}
+
+bool UVFSObjectCache::write(const QVariant& object, const UVFSKey& key, quint64 options) {
     if (key.key.isEmpty())
         return false;
-    if (!object.isValid())
-        return removeObjectForKey(key);
-    const std::lock_guard lock(mutex);
-    UVFSPerformanceLogger performance(kind, store->moduleName());
+    if (!object.isValid()) {
+        memory_.removeObjectForKey(memoryKey(key));
+        return reportRemoval(store_->removeDataForKey(key));
+    }
+    UVFSPerformanceLogger performance(kind_, store_->moduleName());
     if (!(options & UVFSSkipMemory))
-        timed(Performance::MemoryCost, [&] { memory.setObject(object, memoryKey(key)); });
+        timed(Performance::MemoryCost, [&] { memory_.setObject(object, memoryKey(key)); });
     const QByteArray data =
         timed(Performance::ArchiveCost, [&] { return platform::archive::encode(object); });
     if (!platform::archive::decode(data).value_or(QVariant()).isValid()) {
-        log(titleOf(kind) + u"序列化失败"_s);
+        log(titleOf(kind_) + u"序列化失败"_s);
         return false;
     }
-    if (const auto error = timed(Performance::DiskCost, [&] { return store->setData(data, key, options); })) {
+    if (const auto error =
+            timed(Performance::DiskCost, [&] { return store_->setData(data, key, options); })) {
         log(error->message);
         return false;
     }
@@ -98,38 +114,34 @@ bool UVFSObjectCache::setObject(const QVariant& object, const UVFSKey& key, quin
 
 bool UVFSObjectCache::reportRemoval(bool isRemoved) const {
     if (!isRemoved)
-        log(titleOf(kind) + u"删除失败"_s);
+        log(titleOf(kind_) + u"删除失败"_s);
     return isRemoved;
 }
 
 bool UVFSObjectCache::removeObjectForKey(const UVFSKey& key) {
-    if (key.key.isEmpty())
-        return false;
-    const std::lock_guard lock(mutex);
-    memory.removeObjectForKey(memoryKey(key));
-    return reportRemoval(store->removeDataForKey(key));
+    return setObject({}, key, 0);
 }
 
 bool UVFSObjectCache::removeAllObjects() {
-    const std::lock_guard lock(mutex);
-    memory.removeAllObjects();
-    return reportRemoval(store->removeAllData());
+    const std::lock_guard lock(mutex_);
+    memory_.removeAllObjects();
+    return reportRemoval(store_->removeAllData());
 }
 
 void UVFSObjectCache::forgetMemory() {
-    const std::lock_guard lock(mutex);
-    memory.removeAllObjects();
+    const std::lock_guard lock(mutex_);
+    memory_.removeAllObjects();
 }
 
 bool UVFSObjectCache::clean(const UVFSKey& key) {
-    const std::lock_guard lock(mutex); // for one entry at a time: others wait for it
-    return store->cleanDataForKey(key);
+    const std::lock_guard lock(mutex_); // for one entry at a time: others wait for it
+    return store_->cleanDataForKey(key);
 }
 
 void UVFSObjectCache::trim(quint64 total, quint64 limit, bool byBytes) {
     for (bool cleaned = true; total > limit && cleaned;) {
         cleaned = false;
-        for (const UVFSStore::Item& item : store->oldestItems(trimBatch)) {
+        for (const UVFSStore::Item& item : store_->oldestItems(trimBatch)) {
             if (total <= limit)
                 break;
             if (!clean(item.key))
@@ -141,8 +153,8 @@ void UVFSObjectCache::trim(quint64 total, quint64 limit, bool byBytes) {
 }
 
 void UVFSObjectCache::trimToCount(quint64 count) {
-    if (kind != UVFSPerformanceLogger::SQLiteCache)
-        memory.trimToCount(count);
+    if (kind_ != UVFSPerformanceLogger::SQLiteCache)
+        memory_.trimToCount(count);
     trim(totalCount(), count, false);
 }
 
@@ -154,7 +166,7 @@ void UVFSObjectCache::trimToTime(double ageInSeconds) {
     const double cutOff = double(QDateTime::currentMSecsSinceEpoch()) - ageInSeconds * 1000;
     if (cutOff <= 0)
         return;
-    for (const UVFSStore::Item& item : store->itemsEarlierThan(qint64(cutOff)))
+    for (const UVFSStore::Item& item : store_->itemsEarlierThan(qint64(cutOff)))
         clean(item.key);
 }
 
@@ -162,7 +174,7 @@ template <class Operation, class ResultBlock>
 void UVFSObjectCache::runLater(Operation operation, ResultBlock block) {
     if (!block)
         return;
-    queue.async([life = std::weak_ptr(life), operation = std::move(operation), block = std::move(block)] {
+    queue_.async([life = std::weak_ptr(life_), operation = std::move(operation), block = std::move(block)] {
         using Result = std::invoke_result_t<Operation>;
         if constexpr (std::is_void_v<Result>) {
             if (!life.expired())

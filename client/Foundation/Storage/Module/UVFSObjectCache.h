@@ -23,16 +23,18 @@ public:
     // `options` are those of UVFSOption. An invalid object removes the key. True
     // when it is on disk, or gone from there.
     bool setObject(const QVariant& object, const UVFSKey& key, quint64 options);
+    // Several at once, by key, for the price of one: all are stored or none.
+    bool setObjects(const QVariantMap& objects, quint64 options);
     bool removeObjectForKey(const UVFSKey& key);
     bool removeAllObjects();
     // After the files went away beneath the cache.
     void forgetMemory();
 
-    QStringList allKeys() { return store->allKeys(); }
-    QStringList extendKeysForKey(const QString& key) { return store->extendKeysForKey(key); }
-    void saveReadTimes() { store->saveReadTimes(); }
-    quint64 totalCount() { return store->totalCount(); }
-    quint64 totalByte() { return store->totalByte(); }
+    QStringList allKeys() { return store_->allKeys(); }
+    QStringList extendKeysForKey(const QString& key) { return store_->extendKeysForKey(key); }
+    void saveReadTimes() { store_->saveReadTimes(); }
+    quint64 totalCount() { return store_->totalCount(); }
+    quint64 totalByte() { return store_->totalByte(); }
 
     // The entries used longest ago go first. They may stay in memory, but for those
     // of files that go by count.
@@ -55,6 +57,7 @@ public:
     void trimToTime(double ageInSeconds, Block<> block);
 
 private:
+    bool write(const QVariant& object, const UVFSKey& key, quint64 options); // with the lock held
     bool clean(const UVFSKey& key);
     void trim(quint64 total, quint64 limit, bool byBytes);
     void log(const QString& message) const;
@@ -62,12 +65,12 @@ private:
     template <class Operation, class ResultBlock>
     void runLater(Operation operation, ResultBlock block);
 
-    const Kind kind;
-    const std::unique_ptr<UVFSStore> store;
-    UVFSMemoryCache memory;
+    const Kind kind_;
+    const std::unique_ptr<UVFSStore> store_;
+    UVFSMemoryCache memory_;
     // Held from the memory front's change to the store's, and while a value is on
     // its way from the store to the front: both always hold the same.
-    std::mutex mutex;
-    const std::shared_ptr<void> life = std::make_shared<char>();
-    platform::SerialQueue queue; // last: its end waits for tasks that use the rest
+    std::mutex mutex_;
+    const std::shared_ptr<void> life_ = std::make_shared<char>();
+    platform::SerialQueue queue_; // last: its end waits for tasks that use the rest
 };

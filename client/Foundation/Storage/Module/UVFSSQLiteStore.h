@@ -12,6 +12,7 @@ public:
     std::optional<LQError> setData(const QByteArray& data, const UVFSKey& key, quint64 options) override;
     bool removeDataForKey(const UVFSKey& key) override;
     bool removeAllData() override;
+    bool together(quint64 options, const std::function<bool()>& writes) override;
 
 private:
     UlvoDB existingEncryptDatabase() const;

@@ -33,7 +33,7 @@ public:
     };
 
     virtual ~UVFSStore() = default;
-    const QString& moduleName() const { return module; }
+    const QString& moduleName() const { return module_; }
 
     virtual std::optional<QByteArray> dataForKey(const UVFSKey& key, std::optional<LQError>& error) = 0;
     virtual std::optional<LQError> setData(const QByteArray& data, const UVFSKey& key, quint64 options) = 0;
@@ -41,6 +41,9 @@ public:
     // False when something of it is left on disk.
     virtual bool removeDataForKey(const UVFSKey& key) = 0;
     virtual bool removeAllData() = 0;
+    // Runs writes that belong together: all of them are stored or, where the store can't
+    // see to that, as many as succeed. They answer whether all did.
+    virtual bool together(quint64 /*options*/, const std::function<bool()>& writes) { return writes(); }
     // Removes the entry unless it is marked as never cleaned; true when it did.
     bool cleanDataForKey(const UVFSKey& key);
 
@@ -60,23 +63,28 @@ protected:
     UVFSStore(QString module, QLatin1StringView table, QLatin1StringView keyColumns);
 
     // "%1" in the statement is the table, "%2" the condition that selects the
-    // entry, for which `key` gives the last arguments.
+    // entry, for which `key` gives the last arguments. What asks for one entry or
+    // changes any also mends a damaged database.
     UlvoDBExecResult query(QLatin1StringView sql, const std::optional<UVFSKey>& key = {});
-    UlvoDBExecResult update(UlvoDB db, QLatin1StringView sql, QVariantList arguments, const UVFSKey& key);
+    std::optional<LQError> update(UlvoDB db, QLatin1StringView sql, const QVariantList& arguments,
+                                  const UVFSKey& key);
+    static std::optional<LQError> update(UlvoDB db, const QString& sql, const QVariantList& arguments = {});
+    std::optional<QVariantList> row(UlvoDB db, QLatin1StringView sql, const UVFSKey& key,
+                                    std::optional<LQError>& error);
     QVariantList keyValues(const UVFSKey& key) const;
     void touch(const UVFSKey& key); // it was read now
     UlvoDB existingDatabase() const;
-    bool isRemoved(const UlvoDBExecResult& deletion) const; // also where there is no database
+    bool isRemoved(const std::optional<LQError>& error) const; // also where there is no database
 
     static LQError error(int code, const QString& message);
 
-    const QString module;
-    const QLatin1StringView table;
-    const QLatin1StringView keyColumns;
+    const QString module_;
+    const QLatin1StringView table_;
+    const QLatin1StringView keyColumns_;
 
 private:
-    std::mutex mutex;
-    QHash<QStringList, qint64> readTimes; // by key and extend key
+    std::mutex mutex_;
+    QHash<QStringList, qint64> readTimes_; // by key and extend key
 
     QString statement(QLatin1StringView sql) const;
     std::vector<Item> items(const QString& order, const QVariantList& arguments);

@@ -21,19 +21,19 @@ public:
     // Takes the place of an earlier one; null changes nothing.
     template <class Protocol>
     void injectImp(std::shared_ptr<Protocol> imp) {
-        const std::lock_guard lock(mutex);
+        const std::lock_guard lock(mutex_);
         if (imp)
-            imps[typeid(Protocol)] = std::move(imp);
+            imps_[typeid(Protocol)] = std::move(imp);
     }
 
     template <class Protocol>
     std::shared_ptr<Protocol> adapterImp() {
-        const std::lock_guard lock(mutex);
-        const auto found = imps.find(typeid(Protocol));
-        return found == imps.end() ? nullptr : std::static_pointer_cast<Protocol>(found->second);
+        const std::lock_guard lock(mutex_);
+        const auto found = imps_.find(typeid(Protocol));
+        return found == imps_.end() ? nullptr : std::static_pointer_cast<Protocol>(found->second);
     }
 
 private:
-    std::mutex mutex;
-    std::unordered_map<std::type_index, std::shared_ptr<void>> imps;
+    std::mutex mutex_;
+    std::unordered_map<std::type_index, std::shared_ptr<void>> imps_;
 };

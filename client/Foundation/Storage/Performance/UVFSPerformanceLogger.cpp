@@ -6,7 +6,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString page = QStringLiteral("UlvoVfsSDK");
+const QString page = u"UlvoVfsSDK"_s;
 
 constexpr std::array cacheNames = {"SQLiteCache"_L1, "FileCache"_L1, "LevelFileCache"_L1};
 constexpr std::array memoryNames = {"SQLiteMemoryCache"_L1, "FileMemoryCache"_L1, "LevelFileMemoryCache"_L1};
@@ -35,48 +35,48 @@ std::shared_ptr<UVFSLoggerProtocol> registeredLogger() {
 thread_local UVFSPerformanceLogger* UVFSPerformanceLogger::current = nullptr;
 
 UVFSPerformanceLogger::UVFSPerformanceLogger(Cache cache, const QString& module)
-    : logger(registeredLogger()), outer(current), cache(cache), module(module) {
-    current = logger ? this : nullptr;
+    : logger_(registeredLogger()), outer_(current), cache_(cache), module_(module) {
+    current = logger_ ? this : nullptr;
 }
 
 UVFSPerformanceLogger::~UVFSPerformanceLogger() {
-    current = outer;
+    current = outer_;
 }
 
-UVFSPerformanceLogger::Step::Step(Cost cost) : cost(cost) {
+UVFSPerformanceLogger::Step::Step(Cost cost) : cost_(cost) {
     if (current)
-        start = std::chrono::steady_clock::now();
+        start_ = std::chrono::steady_clock::now();
 }
 
 UVFSPerformanceLogger::Step::~Step() {
     if (current)
-        current->milliseconds[cost] +=
-            std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+        current->milliseconds_[cost_] +=
+            std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start_).count();
 }
 
 void UVFSPerformanceLogger::commit(bool isRead, bool hitMemory, qint64 dataSize) {
-    if (!logger)
+    if (!logger_)
         return;
     if (isRead) {
-        const QString front = module + u'-' + memoryNames[cache];
+        const QString front = module_ + u'-' + memoryNames[cache_];
         if (hitMemory)
-            logger->commitSuccessWithPage(page, u"MemoryCacheHitRate"_s, front);
+            logger_->commitSuccessWithPage(page, u"MemoryCacheHitRate"_s, front);
         else
-            logger->commitFailWithPage(page, u"MemoryCacheHitRate"_s, {}, {}, front);
+            logger_->commitFailWithPage(page, u"MemoryCacheHitRate"_s, {}, {}, front);
     }
     const QString operation = isRead ? u"Read"_s : u"Write"_s;
-    logger->commitSuccessWithPage(page, cacheNames[cache] + operation, module);
+    logger_->commitSuccessWithPage(page, cacheNames[cache_] + operation, module_);
 
     QVariantMap measures{
-        {u"TotalCost"_s, milliseconds[MemoryCost] + milliseconds[ArchiveCost] + milliseconds[DiskCost]},
+        {u"TotalCost"_s, milliseconds_[MemoryCost] + milliseconds_[ArchiveCost] + milliseconds_[DiskCost]},
         {u"DataSize"_s, dataSize}};
     for (size_t cost = 0; cost < costNames.size(); ++cost) {
         const bool isOfFiles = cost == NameCost || cost == IndexCost || cost == VerifyCost;
         const bool isOfOther = cost == (isRead ? NameCost : UpdateCost);
-        if (!isOfOther && !(isOfFiles && cache == SQLiteCache))
-            measures.insert(costNames[cost], milliseconds[cost]);
+        if (!isOfOther && !(isOfFiles && cache_ == SQLiteCache))
+            measures.insert(costNames[cost], milliseconds_[cost]);
     }
-    logger->commitWithModule(
-        page, cacheNames[cache],
-        {{u"Operation"_s, operation}, {u"Module"_s, module}, {u"HitMemory"_s, hitMemory}}, measures);
+    logger_->commitWithModule(
+        page, cacheNames[cache_],
+        {{u"Operation"_s, operation}, {u"Module"_s, module_}, {u"HitMemory"_s, hitMemory}}, measures);
 }

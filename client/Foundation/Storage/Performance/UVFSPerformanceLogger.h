@@ -42,8 +42,8 @@ public:
         Step& operator=(const Step&) = delete;
 
     private:
-        const Cost cost;
-        std::chrono::steady_clock::time_point start;
+        const Cost cost_;
+        std::chrono::steady_clock::time_point start_;
     };
     template <class Function>
     static auto timed(Cost cost, const Function& function) {
@@ -56,9 +56,9 @@ private:
 
     static thread_local UVFSPerformanceLogger* current;
 
-    const std::shared_ptr<UVFSLoggerProtocol> logger;
-    UVFSPerformanceLogger* const outer;
-    const Cache cache;
-    const QString module;
-    std::array<double, DiskCost + 1> milliseconds{};
+    const std::shared_ptr<UVFSLoggerProtocol> logger_;
+    UVFSPerformanceLogger* const outer_;
+    const Cache cache_;
+    const QString module_;
+    std::array<double, DiskCost + 1> milliseconds_{};
 };

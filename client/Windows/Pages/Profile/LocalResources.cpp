@@ -1,7 +1,7 @@
 #include "LocalResources.h"
 
 #include "Base/Environment/LQServiceSettings.h"
-#include "Neighbours/ImageFolder.h"
+#include "Library/Files/ImageFolder.h"
 #include "Neighbours/Neighbours.h"
 
 #include <QBuffer>

@@ -1,5 +1,5 @@
 #include "Neighbours/Neighbours.h"
-#include "Neighbours/ImageFolder.h"
+#include "Library/Files/ImageFolder.h"
 #include "Neighbours/LinkCommands.h"
 #include "Shell/LQShell.h"
 #include "SystemOpener.h"
@@ -34,11 +34,11 @@ TEST(Links, previewsOnlyPictures) {
 }
 
 TEST(MissingModules, tellsWhichModuleIsMissing) {
-    LocalMusicNeighbour().registerLQShell();
-    LQShell::sharedInstance().exec("lqhybrid://importAudio/file");
+    DownloadNeighbour().registerLQShell();
+    LQShell::sharedInstance().exec("lqcommand://download/add");
     const auto labels = QApplication::allWidgets();
     EXPECT_TRUE(std::ranges::any_of(labels, [](const QWidget* widget) {
         const auto* const label = qobject_cast<const QLabel*>(widget);
-        return label && label->text().contains("导入歌曲暂不可用");
+        return label && label->text().contains("下载暂不可用");
     }));
 }

@@ -73,8 +73,8 @@ QByteArray decode(QByteArray file, const QByteArray& password) {
 
 class CipherTest : public testing::Test {
 protected:
-    QTemporaryDir folder;
-    QString path = folder.filePath("test.sqlite");
+    QTemporaryDir folder_;
+    QString path_ = folder_.filePath("test.sqlite");
 };
 
 TEST_F(CipherTest, WritesTheStoredFormat) {
@@ -136,10 +136,10 @@ void work(const QString& path, const QByteArray& password, Layout layout) {
 }
 
 TEST_P(CipherLayoutTest, KeyedFileIsThePlainOneEnciphered) {
-    const QString plainPath = folder.filePath("plain.sqlite");
-    work(path, key, GetParam());
+    const QString plainPath = folder_.filePath("plain.sqlite");
+    work(path_, key, GetParam());
     work(plainPath, {}, GetParam());
-    EXPECT_TRUE(decode(contents(path), key) == contents(plainPath));
+    EXPECT_TRUE(decode(contents(path_), key) == contents(plainPath));
 }
 
 // How many transactions a process reported as stored before it died.
@@ -151,7 +151,7 @@ struct Progress {
 
 TEST_P(CipherLayoutTest, KilledWriterLosesNothingThatWasStored) {
     {
-        Engine engine(path, key);
+        Engine engine(path_, key);
         engine.run("PRAGMA page_size=" + QByteArray::number(GetParam().pageSize) +
                    "; PRAGMA journal_mode=" + GetParam().journal);
         ASSERT_EQ(engine.run("CREATE TABLE entry(batch, text); CREATE INDEX byText ON entry(text)"),
@@ -159,7 +159,7 @@ TEST_P(CipherLayoutTest, KilledWriterLosesNothingThatWasStored) {
     }
     const Progress progress;
     const auto writeBatches = [&](int first) {
-        Engine engine(path, key);
+        Engine engine(path_, key);
         engine.run("PRAGMA cache_size=5");
         for (int batch = first; batch < first + 4; ++batch) {
             ASSERT_EQ(
@@ -177,13 +177,13 @@ TEST_P(CipherLayoutTest, KilledWriterLosesNothingThatWasStored) {
         *progress.stored = 0;
         std::string before;
         {
-            Engine engine(path, key);
+            Engine engine(path_, key);
             before = engine.value("SELECT coalesce(max(batch) + 1, 0) FROM entry");
         }
         const int first = std::stoi(before);
         kills += FaultyDisk::runAndKill(writes, [&] { writeBatches(first); });
 
-        Engine engine(path, key);
+        Engine engine(path_, key);
         const int batches = std::stoi(engine.value("SELECT coalesce(max(batch) + 1, 0) FROM entry"));
         // A commit may reach the disk just before it is reported.
         EXPECT_THAT(batches - first, testing::AnyOf(*progress.stored, *progress.stored + 1)) << writes;
@@ -209,9 +209,9 @@ TEST_F(CipherTest, KilledKeyChangeLeavesTheOldOrTheNewKey) {
         int news = 0;
         for (int writes = 0;; writes = writes * 5 / 4 + 1) {
             for (const char* end : {"", "-wal", "-shm", "-journal"})
-                QFile::remove(path + end);
+                QFile::remove(path_ + end);
             {
-                Engine engine(path, change.from);
+                Engine engine(path_, change.from);
                 engine.run(QByteArray("PRAGMA journal_mode=") + change.journal);
                 ASSERT_EQ(
                     engine.run("CREATE TABLE t(x); WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 "
@@ -219,15 +219,15 @@ TEST_F(CipherTest, KilledKeyChangeLeavesTheOldOrTheNewKey) {
                     SQLITE_OK);
             }
             const bool killed = FaultyDisk::runAndKill(writes, [&] {
-                Engine engine(path, change.from);
+                Engine engine(path_, change.from);
                 ASSERT_EQ(changePassword(engine.handle, change.to), SQLITE_OK);
                 ASSERT_EQ(engine.run("INSERT INTO t VALUES('after')"), SQLITE_OK);
             });
             // The wrong key looks first, and must not harm what it can't read.
-            const bool isNew = Engine(path, change.to).value("SELECT count(*) >= 500 FROM t") == "1";
-            const bool isOld = Engine(path, change.from).value("SELECT count(*) >= 500 FROM t") == "1";
+            const bool isNew = Engine(path_, change.to).value("SELECT count(*) >= 500 FROM t") == "1";
+            const bool isOld = Engine(path_, change.from).value("SELECT count(*) >= 500 FROM t") == "1";
             EXPECT_NE(isOld, isNew) << change.journal << ' ' << writes;
-            EXPECT_EQ(Engine(path, isNew ? change.to : change.from).value("PRAGMA integrity_check"), "ok");
+            EXPECT_EQ(Engine(path_, isNew ? change.to : change.from).value("PRAGMA integrity_check"), "ok");
             (isNew ? news : olds)++;
             if (!killed)
                 break;
@@ -238,10 +238,10 @@ TEST_F(CipherTest, KilledKeyChangeLeavesTheOldOrTheNewKey) {
 }
 
 TEST_F(CipherTest, KeyChangeNeedsTheDatabaseForItself) {
-    Engine engine(path, key);
+    Engine engine(path_, key);
     engine.run("PRAGMA journal_mode=WAL; CREATE TABLE t(x); INSERT INTO t VALUES(1)");
     {
-        Engine other(path, key);
+        Engine other(path_, key);
         ASSERT_EQ(other.run("BEGIN; SELECT * FROM t"), SQLITE_OK);
         sqlite3_busy_timeout(engine.handle, 10);
         EXPECT_EQ(changePassword(engine.handle, otherKey), SQLITE_BUSY);
@@ -249,39 +249,39 @@ TEST_F(CipherTest, KeyChangeNeedsTheDatabaseForItself) {
     }
     EXPECT_EQ(changePassword(engine.handle, otherKey), SQLITE_OK);
     EXPECT_EQ(engine.run("INSERT INTO t VALUES(2)"), SQLITE_OK);
-    EXPECT_EQ(Engine(path, otherKey).value("SELECT sum(x) FROM t"), "3");
+    EXPECT_EQ(Engine(path_, otherKey).value("SELECT sum(x) FROM t"), "3");
 }
 
 TEST_F(CipherTest, WrongKeyIsRefusedAndHarmsNothing) {
     for (const QByteArray& right : {key, QByteArray()}) {
-        QFile::remove(path);
+        QFile::remove(path_);
         // The process ends without closing: the log still holds everything.
         FaultyDisk::runInProcesses(1, [&](int) {
-            Engine engine(path, right);
+            Engine engine(path_, right);
             engine.run("PRAGMA journal_mode=WAL; CREATE TABLE t(x); INSERT INTO t VALUES('kept')");
             _exit(0);
         });
         for (const QByteArray& wrong : {otherKey, right.isEmpty() ? key : QByteArray()})
-            EXPECT_EQ(Engine(path, wrong).run("SELECT * FROM t"), SQLITE_NOTADB);
-        EXPECT_EQ(Engine(path, right).value("SELECT x FROM t"), "kept");
+            EXPECT_EQ(Engine(path_, wrong).run("SELECT * FROM t"), SQLITE_NOTADB);
+        EXPECT_EQ(Engine(path_, right).value("SELECT x FROM t"), "kept");
     }
     // Only the first 16 bytes count.
-    Engine(path, {}).run("PRAGMA wal_checkpoint");
-    Engine engine(path, {});
+    Engine(path_, {}).run("PRAGMA wal_checkpoint");
+    Engine engine(path_, {});
     ASSERT_EQ(changePassword(engine.handle, "0123456789abcdef one"), SQLITE_OK);
-    EXPECT_EQ(Engine(path, "0123456789abcdef two").value("SELECT x FROM t"), "kept");
+    EXPECT_EQ(Engine(path_, "0123456789abcdef two").value("SELECT x FROM t"), "kept");
 }
 
 TEST_F(CipherTest, ProcessesWriteAtOnce) {
     for (const char* journal : {"WAL", "DELETE"}) {
-        QFile::remove(path);
+        QFile::remove(path_);
         {
-            Engine engine(path, key);
+            Engine engine(path_, key);
             engine.run(QByteArray("PRAGMA journal_mode=") + journal);
             ASSERT_EQ(engine.run("CREATE TABLE t(process, number, text)"), SQLITE_OK);
         }
         FaultyDisk::runInProcesses(3, [&](int process) {
-            Engine engine(path, key);
+            Engine engine(path_, key);
             engine.run("PRAGMA cache_size=5; PRAGMA wal_autocheckpoint=20");
             for (int i = 0; i < 60; ++i)
                 ASSERT_EQ(engine.run("BEGIN IMMEDIATE; INSERT INTO t VALUES(" + QByteArray::number(process) +
@@ -289,7 +289,7 @@ TEST_F(CipherTest, ProcessesWriteAtOnce) {
                           SQLITE_OK);
             _exit(0);
         });
-        Engine engine(path, key);
+        Engine engine(path_, key);
         EXPECT_EQ(engine.value("SELECT count(DISTINCT process * 100 + number) FROM t"), "180") << journal;
         EXPECT_EQ(engine.value("PRAGMA integrity_check"), "ok") << journal;
     }

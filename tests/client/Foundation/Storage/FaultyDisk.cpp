@@ -21,6 +21,7 @@ int (*mapOnDisk)(sqlite3_file*, int, int, int, void volatile**);
 std::atomic<int> written;
 std::atomic<int> fullAt = -1;
 std::atomic<int> deadAt = -1;
+std::atomic<bool> readOnly = false;
 
 // A copy of each of the disk's tables of methods, with our own write.
 std::mutex mutex;
@@ -38,10 +39,14 @@ int write(sqlite3_file* file, const void* data, int size, sqlite3_int64 offset) 
 }
 
 int mapShared(sqlite3_file* file, int region, int size, int extend, void volatile** memory) {
+    if (readOnly)
+        return SQLITE_CANTOPEN;
     return fullAt >= 0 ? SQLITE_IOERR_SHMSIZE : mapOnDisk(file, region, size, extend, memory);
 }
 
 int open(sqlite3_vfs*, const char* path, sqlite3_file* file, int flags, int* outFlags) {
+    if (readOnly && flags & SQLITE_OPEN_READWRITE)
+        flags = (flags & ~(SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE)) | SQLITE_OPEN_READONLY;
     const int code = disk->xOpen(disk, path, file, flags, outFlags);
     if (code != SQLITE_OK || !file->pMethods)
         return code;
@@ -79,6 +84,10 @@ void FaultyDisk::fillUpAfter(int writes) {
 
 void FaultyDisk::empty() {
     fullAt = -1;
+}
+
+void FaultyDisk::setReadOnly(bool isReadOnly) {
+    readOnly = isReadOnly;
 }
 
 int FaultyDisk::writeCount() {

@@ -9,6 +9,9 @@ namespace FaultyDisk {
 void fillUpAfter(int writes);
 void empty();
 
+// Nothing can be written or created, as on a disk that is mounted for reading.
+void setReadOnly(bool isReadOnly);
+
 int writeCount();
 
 // Runs the work in a process of its own, which dies in the middle of the write

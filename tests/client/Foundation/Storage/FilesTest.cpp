@@ -1,9 +1,11 @@
 #include "Storage/Files/DirectoryTrim.h"
 #include "Storage/Files/FileCipher.h"
+#include "Storage/Files/UVFSEncoding.h"
 #include "Storage/Files/UVFSFileStore.h"
 #include "Storage/Files/UVFSStreamCache.h"
 #include "Storage/Module/CleaningOrder.h"
 #include "Storage/Module/UVFSCache.h"
+#include "Storage/Module/UVFSCacheManager.h"
 #include "Storage/Module/UVFSCacheUtility.h"
 
 #include "FaultyDisk.h"
@@ -13,6 +15,8 @@
 
 #include <QDateTime>
 #include <QDir>
+
+#include <thread>
 
 using namespace Qt::StringLiterals;
 using testing::ElementsAre;
@@ -39,6 +43,26 @@ TEST(FileCipherTest, WritesTheStoredForm) {
         EXPECT_EQ(FileCipher::decipher(stored, longName), data);
         EXPECT_FALSE(FileCipher::decipher(stored.chopped(1), longName));
     }
+}
+
+TEST(UVFSEncodingTest, WritesTheKnownForms) {
+    const QByteArray data("0123456789");
+    const std::pair<int, const char*> lines[] = {{0, "MDEyMzQ1Njc4OQ=="},
+                                                 {4, "MDEy\r\nMzQ1\r\nNjc4\r\nOQ=="},
+                                                 {10, "MDEyMzQ1\r\nNjc4OQ=="},
+                                                 {16, "MDEyMzQ1Njc4OQ=="}};
+    for (const auto& [length, text] : lines)
+        EXPECT_EQ(UVFSEncoding::base64(data, length), text) << length;
+    EXPECT_EQ(UVFSEncoding::base64({}, 64), u"");
+
+    EXPECT_EQ(UVFSEncoding::md5FileName(u"abc"_s), u"900150983cd24fb0d6963f7d28e17f72");
+    EXPECT_TRUE(UVFSEncoding::md5FileName(u"http://host/a.mp3?x=1.y"_s).endsWith(u".mp3"));
+
+    const QString path = TestHome::path() + "/digest";
+    writeFile(path, "abc");
+    EXPECT_EQ(UVFSEncoding::fileHash(path, QCryptographicHash::Md5), u"900150983cd24fb0d6963f7d28e17f72");
+    EXPECT_EQ(UVFSEncoding::fileHash(path, QCryptographicHash::Sha512).size(), 128);
+    EXPECT_TRUE(UVFSEncoding::fileHash(path + "x", QCryptographicHash::Sha1).isNull());
 }
 
 TEST(UVFSFileStoreTest, StoresEveryKeyAndOption) {
@@ -84,21 +108,36 @@ TEST(UVFSFileStoreTest, NoticesChangedAndMissingFiles) {
 }
 
 TEST(UVFSFileStoreTest, KilledWriteLeavesTheOldOrTheNewFile) {
-    const auto write = [](const QByteArray& data) {
-        EXPECT_FALSE(UVFSFileStore(u"killed"_s, UVFSFileStore::Files).setData(data, u"abc"_s, UVFSDigest));
+    const auto write = [](const QByteArray& data, quint64 options) {
+        EXPECT_FALSE(UVFSFileStore(u"killed"_s, UVFSFileStore::Files).setData(data, u"abc"_s, options));
     };
-    FaultyDisk::runInProcesses(1, [&](int) { write("old"); });
-    int kills = 0;
-    while (FaultyDisk::runAndKill(kills, [&] { write("new"); })) {
-        ++kills;
-        FaultyDisk::runInProcesses(1, [&](int) {
-            std::optional<LQError> error;
-            EXPECT_THAT(UVFSFileStore(u"killed"_s, UVFSFileStore::Files).dataForKey(u"abc"_s, error),
-                        testing::AnyOf("old", "new"));
-            write("old");
-        });
+    for (const quint64 options : {UVFSDigest, UVFSEncrypted}) {
+        FaultyDisk::runInProcesses(1, [&](int) { write("old", UVFSDigest); });
+        int kills = 0;
+        while (FaultyDisk::runAndKill(kills, [&] { write("new", options); })) {
+            ++kills;
+            FaultyDisk::runInProcesses(1, [&](int) {
+                std::optional<LQError> error;
+                EXPECT_THAT(UVFSFileStore(u"killed"_s, UVFSFileStore::Files).dataForKey(u"abc"_s, error),
+                            testing::AnyOf("old", "new"));
+                write("old", UVFSDigest);
+            });
+        }
+        EXPECT_GT(kills, 1);
     }
-    EXPECT_GT(kills, 1);
+}
+
+TEST(UVFSFileStoreTest, AFileThatCannotBeOpenedNowIsKept) {
+    UVFSFileStore store(u"passing"_s, UVFSFileStore::Files);
+    ASSERT_FALSE(store.setData("kept", u"abc"_s, 0));
+    const QString path = UVFSCacheUtility::fileCacheDirPathForModule(u"passing"_s) + "/YWJj";
+    // A folder can't be opened as a file, not even by a superuser.
+    ASSERT_TRUE(QFile::rename(path, path + "-") && QDir().mkdir(path));
+    std::optional<LQError> error;
+    EXPECT_FALSE(store.dataForKey(u"abc"_s, error));
+    EXPECT_EQ(error.value_or(LQError()).code, -3003);
+    ASSERT_TRUE(QDir().rmdir(path) && QFile::rename(path + "-", path));
+    EXPECT_EQ(store.dataForKey(u"abc"_s, error), "kept");
 }
 
 TEST(UVFSFileStoreTest, LevelFilesAreFoundByBothKeys) {
@@ -147,6 +186,30 @@ TEST(UVFSCacheTest, CleansAcrossItsStores) {
     EXPECT_FALSE(cache.levelFileCache().containsObjectForKey({u"level"_s, u"file"_s}));
 }
 
+TEST(UVFSCacheTest, CleansWhenANoticeTellsOfAWrite) {
+    auto& manager = UVFSCacheManager::sharedManager();
+    using Manager = UVFSCacheManager;
+    const auto full = [&](const QString& module) {
+        const auto cache = manager.cacheForModule(module);
+        cache->sqliteCache().setObject(QByteArray(1000, 'x'), u"key"_s, UVFSSkipMemory);
+        cache->setConfig({UVFSCacheConfig::AllLevels, 500, 0});
+        return cache;
+    };
+    const auto waitUntilClean = [](const std::shared_ptr<UVFSCache>& cache) {
+        while (cache->sqliteCache().containsObjectForKey(u"key"_s))
+            std::this_thread::yield();
+    };
+    const auto quiet = full(u"quiet"_s);
+    for (const auto notice : {Manager::Used, Manager::Removed})
+        manager.notifyModule(u"quiet"_s, notice);
+    const auto later = full(u"later"_s); // its turn comes after the other's would have
+    manager.notifyModule(u"later"_s, Manager::Replaced);
+    waitUntilClean(later);
+    EXPECT_TRUE(quiet->sqliteCache().containsObjectForKey(u"key"_s));
+    manager.notifyModule(u"quiet"_s, Manager::Written);
+    waitUntilClean(quiet);
+}
+
 TEST(DirectoryTrimTest, RemovesTheOldest) {
     const QString folder = TestHome::path() + "/trimmed";
     const auto left = [&] {
@@ -173,56 +236,56 @@ class StreamCacheTest : public testing::Test {
 protected:
     void SetUp() override {
         for (int i = 0; i < 1000; ++i)
-            source += char(i * 7);
+            source_ += char(i * 7);
     }
     void write(qint64 from, qint64 to, qint64 offset) {
-        cache.writeData(source.mid(from, to - from), offset, key);
+        cache_.writeData(source_.mid(from, to - from), offset, key_);
     }
     QByteArray finished() {
-        cache.finishWriteFileForKey(key);
-        QFile file(cache.cachedFilePathForKey(key));
+        cache_.finishWriteFileForKey(key_);
+        QFile file(cache_.cachedFilePathForKey(key_));
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     }
 
-    QByteArray source;
-    UVFSStreamCache cache{u"streams"_s};
-    QString key =
+    QByteArray source_;
+    UVFSStreamCache cache_{u"streams"_s};
+    QString key_ =
         u"http://host/%1.mp3?x=1"_s.arg(testing::UnitTest::GetInstance()->current_test_info()->name());
 };
 
 TEST_F(StreamCacheTest, DISABLED_firstPart) {
-    cache.writeData(QByteArray(300, 'a'), 0, u"http://host/resumed.mp3"_s);
+    cache_.writeData(QByteArray(300, 'a'), 0, u"http://host/resumed.mp3"_s);
 }
 
 TEST_F(StreamCacheTest, ContinuesAfterARestart) {
-    key = u"http://host/resumed.mp3"_s;
+    key_ = u"http://host/resumed.mp3"_s;
     TestHome::runInNewProcess("StreamCacheTest.DISABLED_firstPart");
-    ASSERT_EQ(cache.resumingDataLengthForKey(key), 300);
+    ASSERT_EQ(cache_.resumingDataLengthForKey(key_), 300);
     write(300, 600, 300);
     write(600, 1000, 300);
-    EXPECT_EQ(cache.readDataForKey(key, 290, 20), QByteArray(10, 'a') + source.mid(300, 10));
-    EXPECT_FALSE(cache.readDataForKey(key, 990, 20));
-    EXPECT_EQ(finished(), QByteArray(300, 'a') + source.mid(300));
-    EXPECT_TRUE(cache.cachedFilePathForKey(key).endsWith(".mp3"));
-    EXPECT_EQ(cache.resumingDataLengthForKey(key), -1);
-    EXPECT_GT(cache.totalByte(), 0u);
+    EXPECT_EQ(cache_.readDataForKey(key_, 290, 20), QByteArray(10, 'a') + source_.mid(300, 10));
+    EXPECT_FALSE(cache_.readDataForKey(key_, 990, 20));
+    EXPECT_EQ(finished(), QByteArray(300, 'a') + source_.mid(300));
+    EXPECT_TRUE(cache_.cachedFilePathForKey(key_).endsWith(".mp3"));
+    EXPECT_EQ(cache_.resumingDataLengthForKey(key_), -1);
+    EXPECT_GT(cache_.totalByte(), 0u);
 }
 
 TEST_F(StreamCacheTest, StartsAnewWhereAPieceDoesNotFit) {
-    EXPECT_EQ(cache.resumingDataLengthForKey(key), -1);
+    EXPECT_EQ(cache_.resumingDataLengthForKey(key_), -1);
     write(0, 300, 0);
-    EXPECT_EQ(cache.resumingDataLengthForKey(key), 300);
+    EXPECT_EQ(cache_.resumingDataLengthForKey(key_), 300);
     write(0, 500, 0); // once more from the beginning, not behind the 300
     write(500, 1000, 500);
-    EXPECT_EQ(finished(), source);
+    EXPECT_EQ(finished(), source_);
 
-    cache.removeCachedFileForKey(key);
+    cache_.removeCachedFileForKey(key_);
     write(0, 300, 0);
     write(400, 1000, 400);
-    EXPECT_FALSE(cache.readDataForKey(key, 0, 10));
-    EXPECT_EQ(cache.readDataForKey(key, 400, 600), source.mid(400));
+    EXPECT_FALSE(cache_.readDataForKey(key_, 0, 10));
+    EXPECT_EQ(cache_.readDataForKey(key_, 400, 600), source_.mid(400));
     EXPECT_EQ(finished(), QByteArray());
-    EXPECT_EQ(cache.resumingDataLengthForKey(key), -1);
+    EXPECT_EQ(cache_.resumingDataLengthForKey(key_), -1);
 }
 
 TEST(StreamCacheNamesTest, ModuleWithoutAFolderKeepsNothing) {

@@ -8,6 +8,8 @@
 #include <gmock/gmock.h>
 
 #include <QDateTime>
+#include <QImage>
+#include <QUrl>
 
 #include <future>
 
@@ -154,6 +156,34 @@ TEST_F(MappingTest, GroupsAndFetchesInTheBackground) {
     EXPECT_EQ(found.get_future().get(), 2u);
     EXPECT_TRUE(song.clearRecords());
     EXPECT_EQ(UVFSQuery(song).count(), 0);
+}
+
+TEST_F(MappingTest, KeepsEveryTypeOfItsOwnAndItsParent) {
+    const UVFSEntity file(
+        u"File"_s, {{u"title"_s}, {u"bytes"_s, UVFSProperty::Data}, {u"count"_s, UVFSProperty::Integer}},
+        {.module = u"mapping"_s, .uniqueProperties = {u"title"_s}});
+    const UVFSEntity cover(u"Cover"_s,
+                           {{u"isLarge"_s, UVFSProperty::Boolean},
+                            {u"picture"_s, UVFSProperty::Image},
+                            {u"address"_s, UVFSProperty::Archived},
+                            {u"count"_s, UVFSProperty::Number}},
+                           {.parent = &file});
+    QImage picture(2, 2, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    const std::pair<QString, QVariant> values[] = {
+        {u"title"_s, u"a"_s},    {u"bytes"_s, QByteArray("\0\1", 2)},      {u"isLarge"_s, true},
+        {u"picture"_s, picture}, {u"address"_s, QUrl(u"http://host/a"_s)}, {u"count"_s, 0.5}};
+    UVFSObject object(cover);
+    for (const auto& [name, value] : values)
+        object.setValue(name, value);
+    ASSERT_TRUE(object.save());
+    const auto found = UVFSObject::withId(cover, object.id());
+    ASSERT_TRUE(found);
+    for (const auto& [name, value] : values)
+        EXPECT_EQ(found->value(name), value) << name.toStdString();
+    EXPECT_FALSE(make(cover, u"a"_s)->save()) << "the title is unique here too";
+    EXPECT_TRUE(make(file, u"a"_s)->save()) << "another table";
+    EXPECT_EQ(UVFSObject(cover).value(u"isLarge"_s).toBool(), false);
 }
 
 TEST_F(MappingTest, WidensTables) {

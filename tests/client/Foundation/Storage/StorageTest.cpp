@@ -115,6 +115,39 @@ TEST(LQStorageTest, TellsWhetherAnObjectIsStored) {
     EXPECT_TRUE(LQStorage::removeStorageForName(u"told"_s));
 }
 
+TEST(LQStorageTest, StoresSeveralObjectsOrNone) {
+    for (auto storage :
+         {LQStorage::storageForName(u"several"_s), LQStorage::securityStorageForName(u"several"_s)}) {
+        EXPECT_TRUE(storage.setObjects({{u"a"_s, 1}, {u"b"_s, 2}, {u"c"_s, 3}}));
+        const int before = FaultyDisk::writeCount();
+        EXPECT_TRUE(storage.setObjects({{u"a"_s, 4}, {u"b"_s, 5}, {u"c"_s, QVariant()}}));
+        EXPECT_LE(FaultyDisk::writeCount() - before, 12); // of two databases: each page and its frame
+        EXPECT_FALSE(storage.setObjects({{u"a"_s, 6}, {u"b"_s, QVariant::fromValue<void*>(&storage)}}));
+        const auto cache = UVFSCacheManager::sharedManager().cacheForModule(u"several"_s);
+        cache->forgetMemory();
+        EXPECT_EQ(storage.objectForKey(u"a"_s), 4);
+        EXPECT_EQ(storage.objectForKey(u"b"_s), 5);
+        EXPECT_FALSE(storage.objectForKey(u"c"_s).isValid());
+    }
+}
+
+TEST(LQStorageTest, AFirstReadWaitsForNobody) {
+    LQStorage::storageForName(u"busy"_s).setObject(1, u"key"_s);
+    const QString path = UVFSCacheUtility::sqliteCachePathForModule(u"busy"_s);
+    // Another process writes.
+    UlvoDB writer(path, 1);
+    const auto result = writer.inTransaction([](UlvoDB& db, bool&) {
+        EXPECT_FALSE(db.execUpdate(u"update UVFS_KV_TABLE set time = 1"_s).error);
+        TestHome::runInNewProcess("LQStorageTest.DISABLED_readBusy");
+    });
+    EXPECT_FALSE(result.error);
+}
+
+TEST(LQStorageTest, DISABLED_readBusy) {
+    EXPECT_EQ(LQStorage::storageForName(u"busy"_s).objectForKey(u"key"_s), 1);
+    _exit(HasFailure()); // an orderly end would wait to store that it was read
+}
+
 TEST(LQStorageTest, StoreUnderALostKeyGivesWayToANewOne) {
     auto account = LQStorage::securityStorageForName(u"moved"_s);
     account.setObject(1, u"key"_s);
@@ -127,6 +160,8 @@ TEST(LQStorageTest, StoreUnderALostKeyGivesWayToANewOne) {
     for (const char* companion : {"", "-wal"})
         ASSERT_TRUE(QFile::copy(other + companion, path + companion));
 
+    EXPECT_FALSE(account.objectForKey(u"key"_s).isValid());
+    EXPECT_FALSE(QFileInfo::exists(path + ".bad")) << "perhaps it is only being looked at";
     account.setObject(3, u"key"_s);
     EXPECT_EQ(account.objectForKey(u"key"_s), 3);
     EXPECT_EQ(UVFSCacheManager::sharedManager()
@@ -153,6 +188,50 @@ TEST(LQStorageTest, DamagedStoreGivesWayToANewOne) {
     EXPECT_EQ(LQStorage::securityStorageForName(u"damaged"_s).objectForKey(u"key"_s), 1);
     EXPECT_TRUE(QFileInfo::exists(plain + ".bad"));
     EXPECT_TRUE(QFileInfo::exists(encrypted + ".bad"));
+}
+
+TEST(LQStorageTest, OneDamagedPageLosesOnlyItself) {
+    constexpr int keys = 60;
+    const QString text(500, u'x');
+    for (const bool secured : {false, true}) {
+        const QString name = secured ? u"secrets"_s : u"plain"_s;
+        auto storage = secured ? LQStorage::securityStorageForName(name) : LQStorage::storageForName(name);
+        for (int i = 0; i < keys; ++i)
+            ASSERT_TRUE(storage.setObject(text, QString::number(i)));
+        auto& manager = UVFSDatabaseManager::sharedManager();
+        UlvoDB db = secured ? manager.encryptDatabaseForModule(name) : manager.databaseForModule(name);
+        const QString path = secured ? UVFSCacheUtility::encryptSqliteCachePathForModule(name)
+                                     : UVFSCacheUtility::sqliteCachePathForModule(name);
+        for (UlvoDB each : {manager.databaseForModule(name), db})
+            EXPECT_TRUE(each.execQuery(u"PRAGMA wal_checkpoint(TRUNCATE)"_s).resultSet.next());
+        db = {};
+        std::map<QString, QByteArray> files;
+        for (const QFileInfo& file : QDir(QFileInfo(path).path()).entryInfoList({u"*.sqlite"_s})) {
+            QFile open(file.filePath());
+            ASSERT_TRUE(open.open(QIODevice::ReadOnly));
+            files[file.filePath()] = open.readAll();
+        }
+        constexpr int pageSize = 4096;
+        const int pages = int(files[path].size()) / pageSize;
+        int lost = 0;
+        for (int page = 0; page < pages; ++page) {
+            EXPECT_TRUE(LQStorage::removeStorageForName(name));
+            QDir().mkpath(QFileInfo(path).path());
+            for (auto [file, bytes] : files) {
+                if (file == path)
+                    for (int i = 0; i < pageSize; ++i)
+                        bytes[page * pageSize + i] = char(i * i * (page + 7) / 3);
+                QFile open(file);
+                ASSERT_TRUE(open.open(QIODevice::WriteOnly) && open.write(bytes) == bytes.size());
+            }
+            for (int i = 0; i < keys; ++i)
+                lost += storage.objectForKey(QString::number(i)) != text;
+            for (const int key : {0, keys / 2, keys, keys + 1})
+                EXPECT_TRUE(storage.setObject(key, QString::number(key))) << page;
+        }
+        // Two pages lead to all values, the others have each their own.
+        EXPECT_LE(lost, 3 * keys);
+    }
 }
 
 TEST(UVFSCacheTest, DeletedDatabaseLeavesNothingToTheNewOne) {
@@ -372,14 +451,14 @@ TEST(UVFSMemoryCacheTest, KeepsWhatWasUsedLast) {
 // With a main event loop.
 class TestApplication {
 public:
-    QApplication* operator->() { return &application; }
+    QApplication* operator->() { return &application_; }
 
 private:
-    const bool needsNoDisplay = qputenv("QT_QPA_PLATFORM", "offscreen");
-    int count = 1;
-    char name[5] = "test";
-    char* arguments[2] = {name, nullptr};
-    QApplication application{count, arguments};
+    const bool needsNoDisplay_ = qputenv("QT_QPA_PLATFORM", "offscreen");
+    int count_ = 1;
+    char name_[5] = "test";
+    char* arguments_[2] = {name_, nullptr};
+    QApplication application_{count_, arguments_};
 };
 
 TEST(UVFSCacheTest, ClearsAll) {
@@ -395,6 +474,20 @@ TEST(UVFSCacheTest, ClearsAll) {
     QCoreApplication::exec();
     EXPECT_TRUE(asked);
     EXPECT_FALSE(UVFSCacheManager::sharedManager().cacheExistForModule(u"VNAVPlayer"_s));
+}
+
+TEST(LQConfigServiceTest, DISABLED_moveSlider) {
+    const int before = FaultyDisk::writeCount();
+    for (int i = 0; i <= 1000; ++i) {
+        LQConfigService::setConfig(i, u"slider"_s, false);
+        EXPECT_EQ(LQConfigService::configForKey(u"slider"_s), i);
+    }
+    EXPECT_LT(FaultyDisk::writeCount() - before, 1000) << "not each step is written";
+}
+
+TEST(LQConfigServiceTest, ASliderWaitsForNoDiskAndEndsWhereItWas) {
+    TestHome::runInNewProcess("LQConfigServiceTest.DISABLED_moveSlider");
+    EXPECT_EQ(LQConfigService::configForKey(u"slider"_s), 1000);
 }
 
 TEST(LQConfigServiceTest, AnnouncesChangesOnTheMainThread) {

@@ -13,6 +13,7 @@
 #include <QTemporaryDir>
 
 #include <future>
+#include <latch>
 #include <semaphore>
 #include <thread>
 
@@ -23,8 +24,8 @@ namespace {
 
 class UlvoDBTest : public testing::Test {
 protected:
-    QTemporaryDir folder;
-    QString path = folder.filePath("test.sqlite");
+    QTemporaryDir folder_;
+    QString path_ = folder_.filePath("test.sqlite");
 };
 
 qint64 codeOf(const UlvoDBExecResult& result) {
@@ -45,7 +46,7 @@ TEST_F(UlvoDBTest, OpensByVersion) {
     for (const Case& one : cases) {
         std::vector<std::tuple<int, int, int>> calls;
         QString message;
-        const UlvoDB db(path, one.version, [&](const auto& error, int oldVersion, int newVersion) {
+        const UlvoDB db(path_, one.version, [&](const auto& error, auto&, int oldVersion, int newVersion) {
             calls.emplace_back(error ? error->code : 0, oldVersion, newVersion);
             message = error ? error->message : QString();
         });
@@ -53,27 +54,60 @@ TEST_F(UlvoDBTest, OpensByVersion) {
         EXPECT_EQ(db.isOpen(), message.isEmpty());
         EXPECT_EQ(message == u"The UlvoVfsDB new version is lower than the old version", one.version == 2);
     }
-    UlvoDB closed(folder.filePath("missing/test.sqlite"), 1);
+    UlvoDB closed(folder_.filePath("missing/test.sqlite"), 1);
     EXPECT_EQ(codeOf(closed.execUpdate("CREATE TABLE t(x)")), DatabaseClosed);
     EXPECT_EQ(closed.execQuery("SELECT 1").error->message, "The db is closed, please open first");
 }
 
+TEST_F(UlvoDBTest, AnUpgradeIsStoredWithItsVersionOrNotAtAll) {
+    qint64 failure = 0;
+    const auto open = [&](int version, const QString& last = u"INSERT INTO a VALUES(1)"_s) {
+        return UlvoDB(path_, version, u"a key"_s, [&](const auto& error, auto& steps, int oldVersion, int) {
+            failure = error ? error->code : 0;
+            if (oldVersion < 1)
+                steps.update("CREATE TABLE a(x)");
+            if (version < 2)
+                return;
+            steps.batchUpdate("CREATE TABLE b(x);CREATE INDEX i ON b(x)");
+            steps.update(last);
+        });
+    };
+    for (const int before : {0, 1}) {
+        bool isKilled = true;
+        for (int writes = 0; isKilled; ++writes) {
+            for (const char* end : {"", "-wal", "-shm", "-journal"})
+                QFile::remove(path_ + end);
+            if (before == 1)
+                open(1);
+            isKilled = FaultyDisk::runAndKill(writes, [&] { open(2); });
+            UlvoDB db = open(2);
+            EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO b VALUES(1)")), 0) << writes;
+            EXPECT_EQ(number(db, "SELECT count(*) FROM a"), 1) << writes;
+        }
+    }
+    QFile::remove(path_);
+    open(1);
+    EXPECT_FALSE(open(2, "INSERT INTO missing VALUES(1)").isOpen());
+    EXPECT_EQ(failure, SQLITE_ERROR);
+    EXPECT_EQ(number(open(1), "SELECT count(*) FROM sqlite_master"), 1);
+}
+
 TEST_F(UlvoDBTest, OpensOnlyWithItsKey) {
-    EXPECT_EQ(codeOf(UlvoDB(path, 1, u"0123456789abcdef secret"_s).execUpdate("CREATE TABLE t(x)")), 0);
+    EXPECT_EQ(codeOf(UlvoDB(path_, 1, u"0123456789abcdef secret"_s).execUpdate("CREATE TABLE t(x)")), 0);
     for (const QString& wrong : {u""_s, u"another key"_s}) {
         qint64 code = 0;
-        EXPECT_FALSE(
-            UlvoDB(path, 1, wrong, [&](const auto& error, int, int) { code = error->code; }).isOpen());
+        const UlvoDB db(path_, 1, wrong, [&](const auto& error, auto&, int, int) { code = error->code; });
+        EXPECT_FALSE(db.isOpen());
         EXPECT_EQ(code, SQLITE_NOTADB);
     }
-    EXPECT_EQ(number(UlvoDB(path, 1, u"0123456789abcdef other end"_s), "SELECT count(*) FROM t"), 0);
+    EXPECT_EQ(number(UlvoDB(path_, 1, u"0123456789abcdef other end"_s), "SELECT count(*) FROM t"), 0);
 }
 
 TEST_F(UlvoDBTest, ChangesItsKey) {
     std::optional<LQError> error;
     QByteArray current;
     for (const QByteArray& next : {"first key of the file"_ba, "second key of the file"_ba, ""_ba}) {
-        const auto database = CipherDatabase::open(path, 1, current, {}, error);
+        const auto database = CipherDatabase::open(path_, 1, current, error);
         ASSERT_TRUE(database);
         EXPECT_EQ(database->setKey(current), 0);
         EXPECT_EQ(database->reKey(next), 0);
@@ -83,11 +117,11 @@ TEST_F(UlvoDBTest, ChangesItsKey) {
             EXPECT_EQ(database->setKey("yet another one"_ba), SQLITE_NOTADB);
         }
     }
-    EXPECT_EQ(number(UlvoDB(path, 1), "SELECT count(*) FROM sqlite_master"), 3);
+    EXPECT_EQ(number(UlvoDB(path_, 1), "SELECT count(*) FROM sqlite_master"), 3);
 }
 
 TEST_F(UlvoDBTest, ChangesItsKeyByPragma) {
-    UlvoDB db(path, 1);
+    UlvoDB db(path_, 1);
     ASSERT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x)")), 0);
     number(db, "SELECT count(*) FROM t");
     struct Case {
@@ -109,13 +143,13 @@ TEST_F(UlvoDBTest, ChangesItsKeyByPragma) {
         auto held = db.execQuery("SELECT * FROM t").resultSet; // the next reader opens anew
         EXPECT_GT(std::async(std::launch::async, number, db, "SELECT count(*) FROM t").get(), 0);
         held.close();
-        EXPECT_GT(number(UlvoDB(path, 1, one.key), "SELECT count(*) FROM t"), 0) << one.sql.toStdString();
+        EXPECT_GT(number(UlvoDB(path_, 1, one.key), "SELECT count(*) FROM t"), 0) << one.sql.toStdString();
     }
     EXPECT_EQ(number(db, "SELECT count(*) FROM t"), 6);
 }
 
 TEST_F(UlvoDBTest, KeepsAsManyConnectionsAsAsked) {
-    UlvoDB db(path, 1);
+    UlvoDB db(path_, 1);
     EXPECT_EQ(db.setConnectionCount(6), 6u);
     EXPECT_EQ(db.setConnectionCount(0), 1u);
     EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x)")), 0);
@@ -136,7 +170,7 @@ TEST_F(UlvoDBTest, SpeaksOtherLanguages) {
                    (rows.next() ? QString::number(rows.intForColumnIndex(0)) : u" failed"_s);
         }
     };
-    UlvoDB db(path, 1);
+    UlvoDB db(path_, 1);
     for (const char* type : {"", "sql"})
         EXPECT_EQ(db.setSQLExtProcessor(std::make_shared<Counter>(), type), DatabaseArgumentError);
     EXPECT_EQ(db.setSQLExtProcessor(std::make_shared<Counter>(), "count"), 0);
@@ -169,7 +203,7 @@ TEST_F(UlvoDBTest, TellsItsLogger) {
         }
     };
     const auto logger = std::make_shared<Logger>();
-    UlvoDB db(path, 1);
+    UlvoDB db(path_, 1);
     db.setDBLogger(logger);
     EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO missing VALUES(1)")), SQLITE_ERROR);
     for (int i = 0; i < 100; ++i)
@@ -179,7 +213,7 @@ TEST_F(UlvoDBTest, TellsItsLogger) {
 }
 
 TEST_F(UlvoDBTest, KeepsEveryKindOfValue) {
-    for (const QString& file : {path, u":MEMORY:"_s}) {
+    for (const QString& file : {path_, u":MEMORY:"_s}) {
         UlvoDB db(file, 1);
         ASSERT_EQ(codeOf(db.execUpdate("CREATE TABLE t(a, b, c, d, e, f, g, A)")), 1); // "A" is "a" again
         ASSERT_EQ(codeOf(db.execUpdate("CREATE TABLE t(a, b, c, d, e, f, g)")), 0);
@@ -212,7 +246,7 @@ TEST_F(UlvoDBTest, KeepsEveryKindOfValue) {
 }
 
 TEST_F(UlvoDBTest, ReportsWhatFails) {
-    UlvoDB db(path, 1);
+    UlvoDB db(path_, 1);
     EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x UNIQUE)")), 0);
     struct Case {
         const char* sql;
@@ -238,7 +272,7 @@ TEST_F(UlvoDBTest, ReportsWhatFails) {
 }
 
 TEST_F(UlvoDBTest, WaitingUpdatesShareATransaction) {
-    UlvoDB db(path, 1);
+    UlvoDB db(path_, 1);
     EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x UNIQUE)")), 0);
     auto rows = db.execQuery("SELECT 1").resultSet;
     ASSERT_TRUE(rows.next());
@@ -271,7 +305,7 @@ TEST_F(UlvoDBTest, WaitingUpdatesShareATransaction) {
 }
 
 TEST_F(UlvoDBTest, TransactionBelongsToItsThread) {
-    UlvoDB db(path, 1);
+    UlvoDB db(path_, 1);
     EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x)")), 0);
     std::future<UlvoDBExecResult> stranger;
     UlvoDBResultSet escaped;
@@ -296,11 +330,11 @@ TEST_F(UlvoDBTest, TransactionBelongsToItsThread) {
 }
 
 TEST_F(UlvoDBTest, ReadersRunSideBySide) {
-    UlvoDB db(path, 1);
-    EXPECT_EQ(codeOf(UlvoDB(folder.filePath("old.sqlite"), 1)
+    UlvoDB db(path_, 1);
+    EXPECT_EQ(codeOf(UlvoDB(folder_.filePath("old.sqlite"), 1)
                          .execBatchUpdate("CREATE TABLE song(x);INSERT INTO song VALUES(5)")),
               0);
-    ASSERT_EQ(codeOf(db.execUpdate("  ATTACH ? AS old", {folder.filePath("old.sqlite")})), 0);
+    ASSERT_EQ(codeOf(db.execUpdate("  ATTACH ? AS old", {folder_.filePath("old.sqlite")})), 0);
     auto rows = db.execQuery("SELECT 1").resultSet;
     ASSERT_TRUE(rows.next());
     // On a connection of its own, which knows the attached database too.
@@ -312,8 +346,8 @@ TEST_F(UlvoDBTest, ReadersRunSideBySide) {
 
 TEST_F(UlvoDBTest, FullDiskIsNoSuccess) {
     for (const QString& key : {u""_s, u"a key of some length"_s}) {
-        QFile::remove(path);
-        UlvoDB db(path, 1, key);
+        QFile::remove(path_);
+        UlvoDB db(path_, 1, key);
         EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x)")), 0);
         const auto insert = [](UlvoDB& database) {
             return database.execUpdate("INSERT INTO t VALUES(randomblob(9000))");
@@ -344,11 +378,11 @@ TEST_F(UlvoDBTest, FullDiskIsNoSuccess) {
 
 TEST_F(UlvoDBTest, FullDiskStillGivesWhatItHolds) {
     for (const QString& key : {u""_s, u"a key of some length"_s}) {
-        QFile::remove(path);
-        EXPECT_EQ(codeOf(UlvoDB(path, 1, key).execBatchUpdate("CREATE TABLE t(x);INSERT INTO t VALUES(5)")),
+        QFile::remove(path_);
+        EXPECT_EQ(codeOf(UlvoDB(path_, 1, key).execBatchUpdate("CREATE TABLE t(x);INSERT INTO t VALUES(5)")),
                   0);
         FaultyDisk::fillUpAfter(0);
-        UlvoDB db(path, 1, key);
+        UlvoDB db(path_, 1, key);
         EXPECT_EQ(number(db, "SELECT x FROM t"), 5);
         EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO t VALUES(6)")), SQLITE_FULL);
         FaultyDisk::empty();
@@ -360,9 +394,24 @@ TEST_F(UlvoDBTest, FullDiskStillGivesWhatItHolds) {
     }
 }
 
+TEST_F(UlvoDBTest, ReadsWhereNothingCanBeWritten) {
+    for (const QString& key : {u""_s, u"a key of some length"_s}) {
+        QFile::remove(path_);
+        EXPECT_EQ(codeOf(UlvoDB(path_, 1, key).execBatchUpdate("CREATE TABLE t(x);INSERT INTO t VALUES(5)")),
+                  0);
+        EXPECT_EQ(QFile::permissions(path_) & 0x77, 0);
+        FaultyDisk::setReadOnly(true);
+        UlvoDB db(path_, 1, key);
+        EXPECT_EQ(number(db, "SELECT x FROM t"), 5);
+        EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO t VALUES(6)")), SQLITE_READONLY);
+        EXPECT_FALSE(UlvoDB(folder_.filePath("new.sqlite"), 1).isOpen());
+        FaultyDisk::setReadOnly(false);
+    }
+}
+
 TEST_F(UlvoDBTest, ProcessesOpenANewFileAtOnce) {
     for (int round = 0; round < 20; ++round) {
-        const QString file = folder.filePath(QString::number(round));
+        const QString file = folder_.filePath(QString::number(round));
         FaultyDisk::runInProcesses(6, [&](int process) {
             UlvoDB db(file, 1);
             EXPECT_EQ(codeOf(db.execBatchUpdate("CREATE TABLE IF NOT EXISTS t(x)")), 0);
@@ -373,21 +422,21 @@ TEST_F(UlvoDBTest, ProcessesOpenANewFileAtOnce) {
 }
 
 TEST_F(UlvoDBTest, NewFileIsNotTakenForADeletedOne) {
-    UlvoDB old(path, 1);
+    UlvoDB old(path_, 1);
     EXPECT_EQ(codeOf(old.execUpdate("CREATE TABLE t(x)")), 0);
     for (const char* end : {"", "-wal", "-shm"})
-        QFile::remove(path + end);
+        QFile::remove(path_ + end);
     {
-        UlvoDB fresh(path, 1);
+        UlvoDB fresh(path_, 1);
         ASSERT_EQ(codeOf(fresh.execUpdate("CREATE TABLE t(x)")), 0);
         ASSERT_EQ(codeOf(fresh.execUpdate("INSERT INTO t VALUES(1)")), 0);
         old = {};
     }
-    EXPECT_EQ(number(UlvoDB(path, 1), "SELECT x FROM t"), 1);
+    EXPECT_EQ(number(UlvoDB(path_, 1), "SELECT x FROM t"), 1);
 }
 
 TEST_F(UlvoDBTest, WorkersThatWaitLeaveRoomForOthers) {
-    UlvoDB db(path, 1);
+    UlvoDB db(path_, 1);
     EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x)")), 0);
     constexpr int tasks = 200; // more than there are workers
     std::counting_semaphore<tasks> done(0);
@@ -404,7 +453,7 @@ TEST_F(UlvoDBTest, WorkersThatWaitLeaveRoomForOthers) {
 
 #ifdef NDEBUG
 TEST_F(UlvoDBTest, CallbackMustNotWait) {
-    UlvoDB db(path, 1);
+    UlvoDB db(path_, 1);
     EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x)")), 0);
     std::promise<qint64> waiting;
     std::promise<qint64> queued;
@@ -418,8 +467,33 @@ TEST_F(UlvoDBTest, CallbackMustNotWait) {
 }
 #endif
 
+TEST_F(UlvoDBTest, ConnectionsComeAndGoWhileOthersAsk) {
+    UlvoDB db(path_, 1);
+    ASSERT_EQ(codeOf(db.execBatchUpdate("CREATE TABLE t(x);INSERT INTO t VALUES(7)")), 0);
+    const std::function<void()> changes[] = {
+        [&] { EXPECT_EQ(db.setConnectionCount(1), 1u); },
+        [&] { EXPECT_EQ(codeOf(db.execUpdate("PRAGMA rekey = 'another key'")), 0); },
+        [&] { EXPECT_EQ(codeOf(db.execUpdate("ATTACH ':memory:' AS other")), 0); },
+        [&] { EXPECT_EQ(codeOf(db.execUpdate("DETACH other")), 0); },
+    };
+    for (int round = 0; round < 100; ++round) {
+        EXPECT_EQ(db.setConnectionCount(6), 6u);
+        std::latch start(5);
+        std::vector<std::thread> threads;
+        for (int i = 0; i < 4; ++i)
+            threads.emplace_back([&] {
+                start.arrive_and_wait();
+                EXPECT_EQ(number(db, "SELECT x FROM t"), 7);
+            });
+        start.arrive_and_wait();
+        changes[round % 4]();
+        for (std::thread& thread : threads)
+            thread.join();
+    }
+}
+
 TEST_F(UlvoDBTest, ManyThreadsLoseNothing) {
-    UlvoDB db(path, 1, u"a key of some length"_s);
+    UlvoDB db(path_, 1, u"a key of some length"_s);
     EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(thread, x)")), 0);
     std::vector<std::thread> threads;
     for (int thread = 0; thread < 8; ++thread)

@@ -1,6 +1,6 @@
 #include "PagesFixture.h"
 
-#include "Neighbours/ImageFolder.h"
+#include "Library/Files/ImageFolder.h"
 #include "Widgets/Style/LQStyle.h"
 #include "platform/SystemAppearance.h"
 

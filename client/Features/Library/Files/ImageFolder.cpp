@@ -1,6 +1,6 @@
 #include "ImageFolder.h"
 
-#include "platform/Paths.h"
+#include "LQLocalSongFileManager.h"
 
 #include <QFileInfo>
 
@@ -9,7 +9,7 @@ using namespace Qt::StringLiterals;
 namespace ImageFolder {
 
 QString path() {
-    return platform::paths::music() + u"/Pelora音乐/img"_s;
+    return LQLocalSongFileManager::musicDirectory() + u"/img"_s;
 }
 
 QString fileOf(const QUrl& url) {

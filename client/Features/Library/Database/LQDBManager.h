@@ -1,0 +1,27 @@
+#pragma once
+
+#include "Storage/Database/UlvoDB.h"
+
+// The music database: songs in local music, their files and lists, the saved play
+// queue, downloads under way, lyrics. Open from the first use to the end.
+class LQDBManager {
+public:
+    static LQDBManager& sharedInstance(); // from any thread
+
+    explicit LQDBManager(const QString& path);
+    static QString dbPath();
+
+    // Closed when the file can't be opened, for instance because a later version of the
+    // client has written it: then nothing is found and nothing stored in this run.
+    UlvoDB database() const { return database_; }
+    int oldVersion() const { return oldVersion_; } // of the file when this run upgraded it; else -1
+
+private:
+    int oldVersion_ = -1;
+    UlvoDB database_;
+};
+
+// The shared database's, for those who need no more of it.
+inline UlvoDB musicDatabase() {
+    return LQDBManager::sharedInstance().database();
+}

@@ -1,0 +1,134 @@
+#include "LQLocalSongDBInterface.h"
+
+#include "Base/Environment/LQServiceSettings.h"
+#include "LQDBManager.h"
+#include "SongRecords.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// What tells the two kinds apart in the database.
+struct Kind {
+    LQDBCommonList::Type list;
+    int itemType;
+    int sourceSort;
+};
+constexpr Kind downloaded{LQDBCommonList::Downloaded, 1, 2}, imported{LQDBCommonList::Imported, 7, 4};
+
+const Kind& kindOf(const LQLocalSong& song) {
+    return song.songId > 0 ? downloaded : imported;
+}
+
+// A downloaded song's row from before there were reasons counts when it has no other.
+const QString allSongs =
+    u"select audio.auto_id, audio.local_file, audio.gmt_create, 0 as imported, song.song_id, song.song_name, "
+    "song.length, song.singers, song.album_id, song.album_name, song.album_logo, song.artist_id, "
+    "song.artist_name, song.artist_avatar_url "
+    "from list_items item join audio_info audio on audio.auto_id = item.item_id "
+    "join song_info song on song.song_id = audio.song_id and song.ref_type = "
+    "(select max(ref_type) from song_info where song_id = audio.song_id and ref_type in (0, 1)) "
+    "where item.list_auto_id = ?1 union all "
+    "select audio.auto_id, audio.local_file, audio.gmt_create, 1, song.song_id, song.song_name, "
+    "song.length, song.singers, song.album_id, song.album_name, song.album_logo, song.artist_id, "
+    "song.artist_name, song.artist_avatar_url "
+    "from list_items item join audio_info audio on audio.auto_id = item.item_id "
+    "join import_songs song on song.audio_id = audio.auto_id where item.list_auto_id = ?2 "
+    "order by 3 desc, 4 desc"_s;
+
+qint64 listOf(const Kind& kind) {
+    return LQDBCommonList::commonListWithListType(kind.list).value(u"auto_id"_s).toLongLong();
+}
+
+bool allOrNothing(const std::function<bool()>& steps) {
+    bool done = false;
+    const auto result = musicDatabase().inTransaction([&](UlvoDB&, bool& rollback) {
+        done = steps();
+        rollback = !done;
+    });
+    return done && !result.error;
+}
+
+bool addSong(LQLocalSong& song, const std::function<bool()>& saveSong) {
+    const Kind& kind = kindOf(song);
+    const qint64 earlier = song.audioId;
+    const bool added = allOrNothing([&] {
+        const qint64 list = listOf(kind);
+        LQDBAudioInfo audio({{u"source_sort"_s, kind.sourceSort},
+                             {u"gmt_create"_s, song.gmtCreate},
+                             {u"local_file"_s, song.path}});
+        if (song.songId > 0)
+            audio.updateWithDictionary({{u"song_id"_s, song.songId}});
+        if (list < 1 || !audio.saveToDB(false))
+            return false;
+        song.audioId = audio.value(u"auto_id"_s).toLongLong();
+        return LQDBListItems({{u"list_auto_id"_s, list},
+                              {u"item_id"_s, song.audioId},
+                              {u"item_type"_s, kind.itemType},
+                              {u"gmt_modify"_s, song.gmtCreate}})
+                   .saveToDB() &&
+               saveSong();
+    });
+    if (!added)
+        song.audioId = earlier;
+    return added;
+}
+
+} // namespace
+
+LQLocalSongDBInterface::Songs LQLocalSongDBInterface::queryLocalSongs() {
+    Songs songs;
+    const QString defaultLogo = LQServiceSettings::defaultPicture().toString();
+    const QVariantList lists{listOf(downloaded), listOf(imported)};
+    auto rows = musicDatabase().execQuery(allSongs, lists).resultSet;
+    while (rows.next()) {
+        int column = 0;
+        const auto number = [&] { return rows.longForColumnIndex(column++); };
+        const auto text = [&] { return rows.stringForColumnIndex(column++); };
+        const auto song = std::make_shared<LQLocalSong>();
+        song->audioId = number();
+        song->path = text();
+        song->gmtCreate = rows.doubleForColumnIndex(column++);
+        ++column;
+        song->songId = number();
+        song->songName = text();
+        song->length = quint64(number());
+        song->singers = text();
+        song->albumId = quint64(number());
+        song->albumName = text();
+        song->albumLogo = text();
+        song->artistId = quint64(number());
+        song->artistName = text();
+        song->artistLogo = text();
+        if (song->albumLogo.isEmpty())
+            song->albumLogo = defaultLogo;
+        songs << song;
+    }
+    return songs;
+}
+
+bool LQLocalSongDBInterface::addImportSong(LQLocalSong& song) {
+    return addSong(song, [&] { return toDBImportSong(song).saveToDB(); });
+}
+
+bool LQLocalSongDBInterface::addDownloadSong(LQLocalSong& song) {
+    return addSong(song, [&] {
+        LQDBSongInfo record = toDBSongInfo(song);
+        record.updateWithDictionary({{u"ref_type"_s, LQSongRefDownloaded}, {u"audio_id"_s, song.audioId}});
+        return record.saveToDB();
+    });
+}
+
+bool LQLocalSongDBInterface::deleteLocalSong(const LQLocalSong& song) {
+    return allOrNothing([&] {
+        const Kind& kind = kindOf(song);
+        const bool songRow = song.songId > 0
+                                 ? LQDBSongInfo::deleteFromDBWhere(
+                                       {{u"song_id"_s, song.songId}, {u"ref_type"_s, LQSongRefDownloaded}})
+                                 : LQDBImportSongs::deleteFromDBWhere({{u"audio_id"_s, song.audioId}});
+        return songRow && LQDBAudioInfo::deleteFromDBWhere({{u"auto_id"_s, song.audioId}}) &&
+               LQDBListItems::deleteFromDBWhere({{u"list_auto_id"_s, listOf(kind)},
+                                                 {u"item_id"_s, song.audioId},
+                                                 {u"item_type"_s, kind.itemType}});
+    });
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Song/LQLocalSong.h"
+
+// Local music in the music database. A song with a positive songId was downloaded, any
+// other one imported from a file. From any thread.
+namespace LQLocalSongDBInterface {
+
+using Songs = QList<std::shared_ptr<LQLocalSong>>;
+
+Songs queryLocalSongs(); // the newest first
+
+// All of a song's rows or none. Adding gives it its audioId. False: nothing has changed.
+[[nodiscard]] bool addImportSong(LQLocalSong& song);
+[[nodiscard]] bool addDownloadSong(LQLocalSong& song);
+[[nodiscard]] bool deleteLocalSong(const LQLocalSong& song);
+
+} // namespace LQLocalSongDBInterface

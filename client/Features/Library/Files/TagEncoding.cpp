@@ -1,0 +1,62 @@
+#include "TagEncoding.h"
+
+#include <QStringDecoder>
+
+#include <uchardet/uchardet.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool isUtf8(const QByteArray& text) {
+    return !TagEncoding::decode(text, u"UTF-8"_s).isNull();
+}
+
+bool isHigh(char byte) {
+    return static_cast<unsigned char>(byte) >= 0xA1;
+}
+
+// Chinese texts of two bytes a letter, without a single letter of a Western set between them.
+bool isInHighPairs(const QByteArray& text) {
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        if (static_cast<unsigned char>(text[i]) < 0x80)
+            continue;
+        if (!isHigh(text[i]) || i + 1 == text.size() || !isHigh(text[i + 1]))
+            return false;
+        ++i;
+    }
+    return true;
+}
+
+QString ask(const QByteArray& text) {
+    const std::unique_ptr<uchardet, decltype(&uchardet_delete)> detector(uchardet_new(), uchardet_delete);
+    if (uchardet_handle_data(detector.get(), text.constData(), size_t(text.size())) != 0)
+        return {};
+    uchardet_data_end(detector.get());
+    return QString::fromLatin1(uchardet_get_charset(detector.get())).toUpper();
+}
+
+} // namespace
+
+QString TagEncoding::detect(const QByteArray& texts) {
+    if (isUtf8(texts))
+        return u"UTF-8"_s;
+    const QString answer = ask(texts);
+    if (answer == "GB2312"_L1 || answer == "GBK"_L1)
+        return u"GB18030"_s;
+    // Few letters are too little for the detector: it then names whatever has them.
+    const bool isGuess =
+        answer.isEmpty() || answer == "UTF-8"_L1 || answer == "ASCII"_L1 || answer.startsWith("IBM"_L1);
+    if ((isGuess || answer.startsWith("ISO-8859-"_L1) || answer.startsWith("MAC-"_L1)) &&
+        isInHighPairs(texts))
+        return u"GB18030"_s;
+    return isGuess ? u"ISO-8859-1"_s : answer;
+}
+
+QString TagEncoding::decode(const QByteArray& text, const QString& encoding) {
+    // The detector's own name for the Korean set isn't the usual one.
+    const QByteArray name = encoding == "UHC"_L1 ? "windows-949"_ba : encoding.toLatin1();
+    QStringDecoder decoder(name.constData(), QStringDecoder::Flag::Stateless);
+    const QString result = decoder.isValid() ? QString(decoder.decode(text)) : QString();
+    return decoder.hasError() || result.contains(QChar::ReplacementCharacter) ? QString() : result;
+}

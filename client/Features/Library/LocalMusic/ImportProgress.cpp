@@ -1,0 +1,71 @@
+#include "ImportProgress.h"
+
+#include "LQLocalSongImportingVC.h"
+#include "Widgets/Window/LQWindow.h"
+#include "platform/MainThread.h"
+
+using namespace Qt::StringLiterals;
+
+std::shared_ptr<ImportProgress> ImportProgress::begin(qsizetype total, std::function<void()> cancel) {
+    static std::weak_ptr<ImportProgress> current;
+    if (const auto earlier = current.lock())
+        earlier->end();
+    auto progress = std::make_shared<ImportProgress>();
+    current = progress;
+    progress->total_ = total;
+
+    QWidget* const parent = LQWindow::keyWindow();
+    auto* const view = new LQLocalSongImportingVC;
+    auto* const window = new LQWindow(LQWindow::Modal);
+    progress->view_ = view;
+    progress->window_ = window;
+    window->setWindowTitle(u"正在导入"_s);
+    window->setContentView(view);
+    window->setWindowShouldClose([cancel] {
+        cancel();
+        return false; // the song under way is finished first
+    });
+    QObject::connect(view, &LQLocalSongImportingVC::cancelled, window, cancel);
+    progress->show();
+    // Blocks that window alone, and not who began: the import is still to start.
+    window->setWindowModality(Qt::WindowModal);
+    window->setParentWindow(parent);
+    window->centerOn(parent);
+    static_cast<QWidget*>(window)->show();
+    return progress;
+}
+
+void ImportProgress::end() {
+    if (!window_)
+        return;
+    window_->setWindowShouldClose({});
+    window_->close();
+    window_->deleteLater();
+    window_ = nullptr;
+}
+
+void ImportProgress::setImportingSong(const QString& path) {
+    change([&](State& state) { state.path = path; });
+}
+
+void ImportProgress::setSuccessCount(qsizetype count) {
+    change([&](State& state) { state.success = count; });
+}
+
+void ImportProgress::change(const std::function<void(State&)>& change) {
+    const std::lock_guard lock(mutex_);
+    change(state_);
+    if (!std::exchange(isUpdatePending_, true))
+        platform::runOnMainThread([self = shared_from_this()] { self->show(); });
+}
+
+void ImportProgress::show() {
+    std::unique_lock lock(mutex_);
+    const State state = state_;
+    isUpdatePending_ = false;
+    lock.unlock();
+    if (!view_)
+        return;
+    view_->setCount(state.success, total_);
+    view_->setImportingSong(state.path);
+}

@@ -1,0 +1,322 @@
+#include "LQLocalSongManager.h"
+
+#include "Base/Core/LQLogFactory.h"
+#include "ImportProgress.h"
+#include "Library/Database/LQLocalSongDBInterface.h"
+#include "Library/Database/SongRecords.h"
+#include "Library/Files/FileIcon.h"
+#include "Library/Files/LQAudioTagUtil.h"
+#include "Library/Files/LQLocalSongEncryptor.h"
+#include "Library/Files/LQLocalSongFileManager.h"
+#include "Shell/LQShell.h"
+#include "Song/LQRemoteSong.h"
+#include "Statistics/LQStatistics.h"
+#include "platform/ApplicationLifecycle.h"
+#include "platform/MainThread.h"
+#include "platform/NotificationCenter.h"
+#include "platform/Paths.h"
+#include "platform/UserDefaults.h"
+
+#include <QFile>
+
+#include <thread>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+const QString flag = u"LQLocalMusic"_s;
+
+void toast(const QString& message) {
+    LQShell::sharedInstance().exec(u"lqcommand://system/toast"_s, {{u"message"_s, message}});
+}
+
+double now() {
+    return double(QDateTime::currentMSecsSinceEpoch()) / 1000;
+}
+
+void onMainThread(const std::function<void()>& task) {
+    if (platform::isMainThread())
+        task();
+    else
+        platform::runOnMainThread(task);
+}
+
+void announce(const QString& operation, const QVariantList& songs) {
+    onMainThread([=] {
+        platform::NotificationCenter::defaultCenter().post(
+            LQLocalMusicAudioCountChangedNotification, nullptr,
+            {{u"operation"_s, operation}, {u"songs"_s, songs}});
+    });
+}
+
+} // namespace
+
+struct LQLocalSongManager::Index {
+    Songs songs;
+    QHash<qint64, Song> bySongId, byAudioId;
+    QHash<QString, Song> byPath;
+};
+
+struct LQLocalSongManager::Import {
+    QStringList paths;
+    Completion completion;
+    std::shared_ptr<ImportProgress> progress;
+    int cancelledBefore = 0;
+};
+
+LQLocalSongManager& LQLocalSongManager::sharedInstance() {
+    static LQLocalSongManager manager;
+    return manager;
+}
+
+LQLocalSongManager::LQLocalSongManager()
+    : index_(std::make_shared<Index>()), importQueue_(u"com.pelora.client-importSongQueue"_s),
+      recoveryQueue_(u"com.pelora.clent-recoveryQueue"_s) {
+    reload();
+}
+
+LQLocalSongManager::~LQLocalSongManager() {
+    ++cancelled_; // the queues wait for the song under way only
+}
+
+void LQLocalSongManager::setup() {
+    auto& lifecycle = platform::ApplicationLifecycle::instance();
+    QObject::connect(&lifecycle, &platform::ApplicationLifecycle::willTerminate, &lifecycle,
+                     [this] { ++cancelled_; });
+    auto& defaults = platform::UserDefaults::standard();
+    const QString done = u"local-id3-compensate"_s;
+    if (defaults.value(done).toBool())
+        return;
+    defaults.setValue(done, true);
+    recoveryQueue_.async([this] { repairIcons(); });
+}
+
+std::shared_ptr<const LQLocalSongManager::Index> LQLocalSongManager::index() const {
+    const std::lock_guard lock(mutex_);
+    return index_;
+}
+
+void LQLocalSongManager::reload() {
+    const std::lock_guard one(reloading_); // a slower one must not bring back what it read earlier
+    auto fresh = std::make_shared<Index>();
+    for (const Song& stored : LQLocalSongDBInterface::queryLocalSongs()) {
+        const Song known = localSongByPath(stored->path);
+        const Song song = known && known->audioId == stored->audioId ? known : stored;
+        fresh->songs << song;
+        fresh->byAudioId.insert(song->audioId, song);
+        fresh->byPath.insert(song->path, song);
+        if (song->songId > 0 && !fresh->bySongId.contains(song->songId))
+            fresh->bySongId.insert(song->songId, song);
+    }
+    const std::lock_guard lock(mutex_);
+    added_.removeIf(
+        [&](const auto& song) { return fresh->byPath.contains(song.key()) || (*song)->isRemoved; });
+    index_ = std::move(fresh);
+}
+
+LQLocalSongManager::Songs LQLocalSongManager::localSongs() const {
+    return index()->songs;
+}
+
+LQLocalSongManager::Song LQLocalSongManager::localSongBySongId(qint64 songId) const {
+    return index()->bySongId.value(songId);
+}
+
+LQLocalSongManager::Song LQLocalSongManager::localSongByAudioId(qint64 audioId) const {
+    return index()->byAudioId.value(audioId);
+}
+
+LQLocalSongManager::Song LQLocalSongManager::localSongByPath(const QString& path) const {
+    const std::lock_guard lock(mutex_);
+    const Song song = index_->byPath.value(path, added_.value(path));
+    return song && !song->isRemoved ? song : nullptr;
+}
+
+void LQLocalSongManager::importAudioFiles(const QStringList& paths, Completion completion) {
+    auto import = std::make_shared<Import>();
+    for (const QString& path : paths)
+        if (LQLocalSongFileManager::isAllowed(path))
+            import->paths << path;
+        else
+            LQLog(flag, u"不支持导入该类型 : "_s + QFileInfo(path).fileName());
+    if (import->paths.isEmpty())
+        return;
+    import->completion = std::move(completion);
+    import->cancelledBefore = cancelled_;
+    import->progress = ImportProgress::begin(import->paths.size(), [this] { ++cancelled_;
+});
+importQueue_.async([this, import] { run(import); });
+}
+
+void LQLocalSongManager::importAudioWithDirectory(const QString& path, Completion completion) {
+    importAudioFiles(LQLocalSongFileManager::audioFilesIn(path), std::move(completion));
+}
+
+void LQLocalSongManager::run(const std::shared_ptr<Import>& import) {
+    Songs imported;
+    QVariantList added;
+    // The last first: lists show the newest song above, and then have the files' order.
+    for (auto path = import->paths.crbegin(); path != import->paths.crend(); ++path) {
+        if (cancelled_ != import->cancelledBefore)
+            break;
+        import->progress->setImportingSong(*path);
+        bool isNew = false;
+        const Song song = importFile(*path, isNew);
+        if (!song)
+            continue;
+        imported.prepend(song);
+        if (isNew)
+            added.prepend(song->toH5Dictionary());
+        import->progress->setSuccessCount(imported.size());
+    }
+    if (!imported.isEmpty())
+        reload();
+    platform::runOnMainThread([import, imported, added] {
+        import->progress->end();
+        if (imported.isEmpty())
+            return;
+        announce(u"add"_s, added);
+        toast(u"成功导入%1首歌曲"_s.arg(imported.size()));
+        if (import->completion)
+            import->completion(imported);
+    });
+}
+
+LQLocalSongManager::Song LQLocalSongManager::importFile(const QString& path, bool& isNew) {
+    const std::lock_guard one(importing_);
+    const auto place = LQLocalSongFileManager::copyIn(path);
+    if (place.path.isNull())
+        return nullptr;
+    if (const Song known = localSongByPath(place.path))
+        return known;
+    const auto [song, picture] = LQLocalSongFileManager::readAudioFile(path);
+    song->path = place.path;
+    song->gmtCreate = now();
+    LQLocalSongFileManager::storePicture(*song, picture, path);
+    if (LQLocalSongDBInterface::addImportSong(*song)) {
+        isNew = true;
+        const std::lock_guard lock(mutex_);
+        return *added_.insert(song->path, song);
+    }
+    if (!place.wasThere)
+        LQLocalSongFileManager::deleteSongFile(*song);
+    return nullptr;
+}
+
+void LQLocalSongManager::importFromMusicDirectory() {
+    platform::runInBackground([this] {
+        QStringList paths = LQLocalSongFileManager::audioFilesIn(platform::paths::music(), true);
+        paths.removeIf([this](const QString& path) {
+            const QString there = LQLocalSongFileManager::find(path);
+            return !there.isNull() && localSongByPath(there);
+        });
+        platform::runOnMainThread([this, paths] {
+            if (paths.isEmpty())
+                toast(u"已完成同步"_s);
+            else
+                importAudioFiles(paths);
+        });
+    });
+}
+
+void LQLocalSongManager::scanDiskRecovery() {
+    recoveryQueue_.async([this] {
+        QVariantList added;
+        for (const QString& path :
+             LQLocalSongFileManager::audioFilesIn(LQLocalSongFileManager::musicDirectory())) {
+            bool isNew = false;
+            if (const Song song = localSongByPath(path) ? nullptr : importFile(path, isNew); song && isNew)
+                added << song->toH5Dictionary();
+        }
+        LQStatistics::commitEvent(u"scandisk-recovery"_s, {{u"count"_s, added.size()}});
+        reload();
+        announce(u"add"_s, added);
+    });
+}
+
+LQLocalSongManager::Song LQLocalSongManager::addDownload(const LQSong& remote, const QString& sourcePath) {
+    auto song = std::make_shared<LQLocalSong>();
+    updateWithDBSongInfo(*song, toDBSongInfo(remote));
+    const auto* const record = dynamic_cast<const LQRemoteSong*>(&remote);
+    if (record && record->offline && !LQLocalSongEncryptor::encryptFileWithPath(sourcePath))
+        return nullptr;
+    const std::lock_guard one(importing_);
+    const auto isOwn = [&](const QString& path) {
+        const Song there = localSongByPath(path);
+        return there && there->songId == remote.songId;
+    };
+    const auto place = LQLocalSongFileManager::copyIn(sourcePath, remote.songId, isOwn);
+    if (place.path.isNull()) {
+        LQLog(flag, u"导入下载文件操作挂掉了"_s);
+        return nullptr;
+    }
+    song->path = place.path;
+    song->gmtCreate = now();
+    if (!LQLocalSongDBInterface::addDownloadSong(*song)) {
+        if (!place.wasThere)
+            QFile::remove(place.path);
+        return nullptr;
+    }
+    {
+        const std::lock_guard lock(mutex_);
+        added_.insert(song->path, song);
+    }
+    LQAudioTagUtil::writeTagToAudioFile(song->path, remote);
+    LQAudioTagUtil::prefetchCovers(remote.albumLogo);
+    return song;
+}
+
+bool LQLocalSongManager::importDownloadSong(const std::shared_ptr<LQSong>& remote,
+                                            const QString& sourcePath) {
+    const Song song = addDownload(*remote, sourcePath);
+    if (!song)
+        return false;
+    reload();
+    announce(u"add"_s, {song->toH5Dictionary()});
+    return true;
+}
+
+void LQLocalSongManager::migrateDownloadSongs(
+    const QList<Download>& songs, const std::function<void(const Download&, const QString&)>& progress,
+    const std::function<void()>& completion) {
+    QVariantList added;
+    for (const Download& download : songs) {
+        const Song song = addDownload(*download.first, download.second);
+        if (song)
+            added << song->toH5Dictionary();
+        progress(download, song ? song->path : QString());
+    }
+    reload();
+    announce(u"add"_s, added);
+    onMainThread(completion);
+}
+
+void LQLocalSongManager::deleteAudioWithSongs(const Songs& songs) {
+    QVariantList removed;
+    for (const Song& song : songs) {
+        if (LQLocalSongDBInterface::deleteLocalSong(*song)) {
+            LQLocalSongFileManager::deleteSongFile(*song);
+            removed << song->toH5Dictionary();
+        } else {
+            LQLog(flag, u"删除歌曲时数据库操作出错"_s);
+        }
+        song->isRemoved = true;
+    }
+    reload();
+    announce(u"remove"_s, removed);
+}
+
+// Songs that were downloaded before files got their covers.
+void LQLocalSongManager::repairIcons() {
+    const int before = cancelled_;
+    for (const Song& song : localSongs()) {
+        if (cancelled_ != before)
+            return;
+        if (song->songId <= 0 || !FileIcon::isDefault(song->path))
+            continue;
+        LQAudioTagUtil::writeTagToAudioFile(song->path, *song);
+        std::this_thread::sleep_for(500ms);
+    }
+}

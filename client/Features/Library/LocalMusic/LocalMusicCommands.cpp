@@ -1,0 +1,149 @@
+#include "Bridge/Command/LQHybridCommand.h"
+#include "Bridge/Event/LQHybridEventCenter.h"
+#include "LQITunesMusicManager.h"
+#include "LQLocalMusic.h"
+#include "Library/Files/LQLocalSongFileManager.h"
+#include "Shell/Command/LQCommandManager.h"
+#include "Widgets/Window/LQWindow.h"
+#include "platform/FileManager.h"
+#include "platform/Paths.h"
+
+#include <QFileDialog>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+std::function<qsizetype()>& downloadingCount() {
+    static std::function<qsizetype()> count;
+    return count;
+}
+
+LQLocalSongManager& manager() {
+    return LQLocalSongManager::sharedInstance();
+}
+
+QStringList choose(QFileDialog::FileMode mode) {
+    // Only Qt's own dialog calls its button as it is told.
+    QFileDialog dialog(LQWindow::keyWindow(), u"导入"_s, platform::paths::music());
+    dialog.setOption(QFileDialog::DontUseNativeDialog);
+    dialog.setOption(QFileDialog::DontResolveSymlinks);
+    dialog.setFileMode(mode);
+    dialog.setLabelText(QFileDialog::Accept, u"导入"_s);
+    if (mode == QFileDialog::ExistingFiles)
+        dialog.setNameFilter(u"*."_s + LQLocalSongFileManager::allowedFileTypes().join(u" *."_s));
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
+}
+
+void importFile(const QVariantMap&) {
+    if (const QStringList files = choose(QFileDialog::ExistingFiles); !files.isEmpty())
+        manager().importAudioFiles(files);
+}
+
+void importFolder(const QVariantMap&) {
+    if (const QStringList folders = choose(QFileDialog::Directory); !folders.isEmpty())
+        manager().importAudioWithDirectory(folders[0]);
+}
+
+void remove(const QVariantMap& param) {
+    LQLocalSongManager::Songs songs;
+    for (const QString& id : param.value(u"ids"_s).toString().split(u','))
+        if (const auto song = manager().localSongByAudioId(id.toLongLong()))
+            songs << song;
+    if (!songs.isEmpty())
+        manager().deleteAudioWithSongs(songs);
+}
+
+void reveal(const QVariantMap& param) {
+    if (const auto song = LQLocalMusic::localSongByAudioId(param.value(u"id"_s).toLongLong());
+        song && !song->path.isEmpty())
+        platform::revealFile(song->path);
+}
+
+void scan(const QVariantMap&) {
+    manager().importFromMusicDirectory();
+}
+
+// For pages.
+class LocalMusicCommands : public LQFunctionRouteCommand {
+public:
+    LocalMusicCommands()
+        : LQFunctionRouteCommand(u"lqhybrid"_s, {{u"localMusic/open"_s, reveal},
+                                                 {u"importAudio/file"_s, importFile},
+                                                 {u"importAudio/folder"_s, importFolder},
+                                                 {u"importAudio/scan"_s, scan},
+                                                 {u"localMusic/delete"_s, remove}}) {}
+};
+
+// For the client itself.
+class ScanCommand : public LQFunctionRouteCommand {
+public:
+    ScanCommand() : LQFunctionRouteCommand(u"lqcommand"_s, {{u"importAudio/scan"_s, scan}}) {}
+};
+
+// Answers at once with what the function says.
+template <QVariant (*body)(const QVariantMap& param)>
+class AnsweringCommand : public LQBaseHybridCommand {
+    void exec(PontelWebView& view, const QVariantMap& param) override {
+        numberedReply(view, param).responseSuccess(body(param));
+    }
+};
+
+// Downloaded songs are among the imported ones.
+QVariant downloaded(const QVariantMap&) {
+    return QVariantList();
+}
+
+QVariant imported(const QVariantMap& param) {
+    return LQLocalMusic::localSongsGroupBy(param.value(u"groupKey"_s).toString());
+}
+
+QVariant systemLibrary(const QVariantMap&) {
+    QVariantList songs;
+    for (const auto& song : LQITunesMusicManager::sharedInstance().itunesSongs()) {
+        QVariantMap entry = song->toH5Dictionary();
+        entry.remove(u"songId"_s);
+        entry.remove(u"singerVOs"_s);
+        songs << entry;
+    }
+    return songs;
+}
+
+QVariant counts(const QVariantMap&) {
+    const auto& downloading = downloadingCount();
+    return QVariantMap{{u"localSong"_s, manager().localSongs().size()},
+                       {u"itunes"_s, LQITunesMusicManager::sharedInstance().itunesSongs().size()},
+                       {u"downloading"_s, downloading ? downloading() : 0}};
+}
+
+class ImportedAudioChanged : public LQBaseEventBridge {
+public:
+    ImportedAudioChanged()
+        : LQBaseEventBridge(u"importedAudioChanged"_s, LQLocalMusicAudioCountChangedNotification) {}
+    QVariantMap payload(const QVariantMap& userInfo) const override {
+        QVariantMap values = LQBaseEventBridge::payload(userInfo);
+        values[u"count"_s] = manager().localSongs().size();
+        return values;
+    }
+};
+
+} // namespace
+
+void LQLocalMusic::setDownloadingCount(std::function<qsizetype()> count) {
+    downloadingCount() = std::move(count);
+}
+
+void LQLocalMusic::registerLQShell() {
+    LQCommandManager& commands = LQCommandManager::sharedInstance();
+    commands.registerCommand<AnsweringCommand<downloaded>>(u"lqhybrid://nativeData/downloaded"_s);
+    commands.registerCommand<AnsweringCommand<imported>>(u"lqhybrid://nativeData/imported"_s);
+    commands.registerCommand<AnsweringCommand<counts>>(u"lqhybrid://localMusic/getCount"_s);
+    commands.registerCommand<AnsweringCommand<systemLibrary>>(u"lqhybrid://nativeData/itunes"_s);
+    commands.registerCommands<LocalMusicCommands>();
+    commands.registerCommands<ScanCommand>();
+
+    auto& events = LQHybridEventCenter::sharedInstance();
+    events.registerEventBridge(std::make_unique<ImportedAudioChanged>());
+    events.registerEventBridge(
+        std::make_unique<LQBaseEventBridge>(u"iTunesAudioChangedEvent"_s, LQItunesAudioChangedNotification));
+}

@@ -1,0 +1,297 @@
+#include "Library/Database/LQDBManager.h"
+#include "Library/Files/FileIcon.h"
+#include "Library/Files/ImageFolder.h"
+#include "Library/Files/LQAudioTagUtil.h"
+#include "Library/Files/LQLocalSongFileManager.h"
+#include "Library/Files/LQSongCacheManager.h"
+#include "Library/LocalMusic/LQITunesMusicManager.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
+#include "SampleFiles.h"
+#include "Shell/LQShell.h"
+#include "Song/LQRemoteSong.h"
+#include "Widgets/Button/LQButton.h"
+#include "Widgets/Window/LQWindow.h"
+#include "platform/NotificationCenter.h"
+#include "platform/Paths.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QEventLoop>
+#include <QTemporaryDir>
+#include <QTimer>
+#include <gmock/gmock.h>
+
+#include <sys/resource.h>
+
+using namespace testing;
+using namespace std::chrono_literals;
+
+namespace {
+
+QString sound(const char* name, double seconds = 2, const std::string& arguments = "") {
+    return QString::fromStdString(test::soundFile(name, arguments, seconds));
+}
+
+template <class Done>
+bool wait(const Done& done) {
+    QElapsedTimer clock;
+    clock.start();
+    while (!done() && clock.elapsed() < 10000)
+        QApplication::processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents, 20);
+    return done();
+}
+
+struct LocalMusicTest : Test {
+    QTemporaryDir folder;
+    QObject observer;
+    QList<QVariantMap> announced;
+    LQLocalSongManager& manager = LQLocalSongManager::sharedInstance();
+
+    LocalMusicTest() {
+        manager.deleteAudioWithSongs(manager.localSongs());
+        QDir(LQLocalSongFileManager::musicDirectory()).removeRecursively();
+        platform::NotificationCenter::defaultCenter().addObserver(
+            &observer, LQLocalMusicAudioCountChangedNotification,
+            [this](const auto& notification) { announced << notification.userInfo; });
+    }
+
+    QString place(const QString& source, const QString& name) const {
+        const QString path = folder.filePath(name);
+        QDir().mkpath(QFileInfo(path).path());
+        QFile::remove(path);
+        EXPECT_TRUE(QFile::copy(source, path));
+        return path;
+    }
+
+    // What the completion gets, and what was announced as new.
+    struct Result {
+        LQLocalSongManager::Songs songs;
+        qsizetype added = 0;
+    };
+    Result import(const QStringList& paths) {
+        announced.clear();
+        std::optional<LQLocalSongManager::Songs> songs;
+        manager.importAudioFiles(paths, [&](const auto& imported) { songs = imported; });
+        wait([&] { return songs || !QApplication::activeModalWidget(); });
+        return {songs.value_or(LQLocalSongManager::Songs()),
+                announced.isEmpty() ? 0 : announced[0]["songs"].toList().size()};
+    }
+    static QStringList files(const QString& subfolder = {}) {
+        return QDir(LQLocalSongFileManager::musicDirectory() + '/' + subfolder)
+            .entryList(QDir::Files | QDir::Hidden);
+    }
+    static std::shared_ptr<LQRemoteSong> remoteSong(qint64 songId, bool offline = false) {
+        return std::make_shared<LQRemoteSong>(
+            QVariantMap{{"songId", songId}, {"songName", "Seven"}, {"offline", offline}});
+    }
+};
+
+} // namespace
+
+TEST_F(LocalMusicTest, TwoRecordingsOfOneNameAreTwoSongs) {
+    const QString first = place(sound("one.mp3"), "X/01.mp3"),
+                  second = place(sound("two.mp3", 3), "Y/01.mp3");
+    const auto result = import({first, second});
+    ASSERT_EQ(result.songs.size(), 2);
+    EXPECT_EQ(result.added, 2);
+    EXPECT_EQ(result.songs[0]->songName, "01");
+    EXPECT_EQ(result.songs[0]->artistName, "未知艺人");
+    EXPECT_EQ(files(), QStringList({"01 (1).mp3", "01.mp3"}));
+    ASSERT_EQ(manager.localSongs().size(), 2);
+    EXPECT_EQ(manager.localSongs()[0], result.songs[0]) << "the files' order";
+
+    const auto again = import({second, second});
+    ASSERT_EQ(again.songs.size(), 2);
+    EXPECT_EQ(again.songs[0], result.songs[1]);
+    EXPECT_EQ(again.added, 0);
+    EXPECT_EQ(manager.localSongs().size(), 2);
+}
+
+TEST_F(LocalMusicTest, TakesOnlySoundFilesAndTheirCovers) {
+    const QString cover = folder.filePath("cover.png");
+    QImage picture(8, 8, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    ASSERT_TRUE(picture.save(cover));
+    const QString song = place(sound("covered.mp3", 2,
+                                     "-i " + cover.toStdString() +
+                                         " -map 0 -map 1 -c:v copy -disposition:v attached_pic "
+                                         "-metadata title=Red -metadata album=Colours"),
+                               "Love.Story.mp3");
+    const auto result = import({cover, place(song, "Song.MP3"), place(song, "README"), song});
+    ASSERT_EQ(result.songs.size(), 1);
+    EXPECT_EQ(result.songs[0]->songName, "Red");
+    EXPECT_EQ(result.songs[0]->albumName, "Colours");
+    EXPECT_EQ(result.songs[0]->length, 2u);
+    const QUrl logo(result.songs[0]->albumLogo);
+    EXPECT_EQ(ImageFolder::fileOf(logo), ImageFolder::path() + "/Love.Story.mp3.png");
+    EXPECT_EQ(test::readFile(logo.toLocalFile().toStdString()), test::readFile(cover.toStdString()));
+
+    manager.deleteAudioWithSongs(result.songs);
+    EXPECT_TRUE(result.songs[0]->isRemoved);
+    EXPECT_EQ(files() + files("img"), QStringList());
+    EXPECT_EQ(announced.last()["operation"], "remove");
+}
+
+TEST_F(LocalMusicTest, AFullDiskLeavesNeitherRowNorFile) {
+    const QString song = place(sound("long.wav", 5), "a.wav");
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit full{400'000, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    const auto result = import({song});
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_TRUE(result.songs.isEmpty());
+    EXPECT_EQ(files(), QStringList());
+    EXPECT_TRUE(manager.localSongs().isEmpty());
+    EXPECT_EQ(import({song}).songs.size(), 1);
+}
+
+TEST_F(LocalMusicTest, CancellingKeepsWhatIsInAlready) {
+    QStringList paths;
+    for (int i = 0; i < 200; ++i)
+        paths << place(sound("one.mp3"), QString("%1.mp3").arg(i));
+    bool completed = false;
+    manager.importAudioFiles(paths, [&](const auto& songs) {
+        completed = true;
+        EXPECT_EQ(songs.size(), manager.localSongs().size());
+    });
+    QWidget* const sheet = QApplication::activeModalWidget();
+    ASSERT_TRUE(sheet) << "began, and returned";
+    ASSERT_TRUE(wait([&] { return files().size() > 1; }));
+    sheet->findChild<LQButton*>()->click();
+    ASSERT_TRUE(wait([&] { return completed; }));
+    EXPECT_FALSE(QApplication::activeModalWidget());
+    EXPECT_LT(manager.localSongs().size(), paths.size());
+    ASSERT_EQ(announced.size(), 1);
+    EXPECT_EQ(announced[0]["songs"].toList().size(), manager.localSongs().size());
+}
+
+TEST_F(LocalMusicTest, FindsWhatLiesInTheMusicFolderAlready) {
+    import({place(sound("one.mp3"), "a.mp3")});
+    const QString music = platform::paths::music();
+    QDir().mkpath(music + "/Album");
+    ASSERT_TRUE(QFile::copy(sound("one.mp3"), music + "/Album/a.mp3")); // imported under that name
+    ASSERT_TRUE(QFile::copy(sound("two.mp3", 3), music + "/Album/b.mp3"));
+    ASSERT_TRUE(QFile::copy(sound("three.mp3", 4), LQLocalSongFileManager::musicDirectory() + "/c.mp3"));
+    announced.clear();
+    manager.importFromMusicDirectory();
+    ASSERT_TRUE(wait([&] { return !announced.isEmpty(); }));
+    EXPECT_EQ(announced[0]["songs"].toList().size(), 2);
+    EXPECT_EQ(files(), QStringList({"a.mp3", "b.mp3", "c.mp3"}));
+
+    // Rows that are lost come back from the files.
+    ASSERT_FALSE(musicDatabase().execUpdate("delete from list_items").error);
+    announced.clear();
+    manager.scanDiskRecovery();
+    ASSERT_TRUE(wait([&] { return !announced.isEmpty(); }));
+    QDir(music + "/Album").removeRecursively();
+}
+
+TEST_F(LocalMusicTest, ADownloadedSongOverwritesOnlyItself) {
+    const QString source = place(sound("two.mp3", 3), "Seven.mp3");
+    import({place(sound("one.mp3"), "Seven.mp3.d/Seven.mp3")});
+    ASSERT_TRUE(LQLocalMusic::importDownloadSong(remoteSong(7), source));
+    EXPECT_EQ(files(), QStringList({"Seven (7).mp3", "Seven.mp3"}));
+    const auto song = LQLocalMusic::localSongBySongId(7);
+    ASSERT_TRUE(song);
+    EXPECT_EQ(song->songName, "Seven");
+    EXPECT_TRUE(QFile::exists(source));
+    EXPECT_EQ(LQLocalMusic::localSongByAudioId(song->audioId), song);
+
+    QFile::remove(song->path);
+    announced.clear();
+    EXPECT_FALSE(LQLocalMusic::checkLocalSongExistBySongId(7));
+    EXPECT_FALSE(LQLocalMusic::isLocalSongBySongId(7));
+    ASSERT_EQ(announced.size(), 1);
+    EXPECT_EQ(announced[0]["operation"], "remove");
+}
+
+TEST_F(LocalMusicTest, AnOfflineSongIsScrambledAndStaysSo) {
+    const QString source = place(sound("one.mp3"), "Eight.mp3");
+    ASSERT_TRUE(LQLocalMusic::importDownloadSong(remoteSong(8, true), source));
+    const QString path = LQLocalMusic::localSongBySongId(8)->path;
+    const std::string scrambled = test::readFile(path.toStdString());
+    EXPECT_EQ(scrambled.substr(0, 4), "ifmt");
+    LQAudioTagUtil::writeTagToAudioFile(path, *remoteSong(8)); // as the repair of older songs does
+    QEventLoop loop;
+    QTimer::singleShot(500ms, &loop, &QEventLoop::quit);
+    loop.exec();
+    EXPECT_EQ(test::readFile(path.toStdString()), scrambled);
+
+    const QString text = folder.filePath("text.mp3");
+    test::writeFile(text.toStdString(), "no song");
+    EXPECT_FALSE(LQLocalMusic::importDownloadSong(remoteSong(9, true), text));
+    EXPECT_FALSE(LQLocalMusic::isLocalSongBySongId(9));
+}
+
+TEST_F(LocalMusicTest, GroupsForPages) {
+    import({place(sound("one.mp3"), "a.mp3"),
+            place(sound("album.mp3", 2, "-metadata album=Beta -metadata artist=Someone"), "b.mp3")});
+    const QVariantList albums = LQLocalMusic::localSongsGroupBy("album");
+    ASSERT_EQ(albums.size(), 2);
+    EXPECT_EQ(albums[0].toMap()["albumName"], "Beta");
+    EXPECT_EQ(albums[1].toMap()["albumName"], "未知专辑");
+    EXPECT_EQ(albums[1].toMap()["songs"].toList().size(), 1);
+    EXPECT_EQ(LQLocalMusic::localSongsGroupBy("artist")[0].toMap()["artistName"], "Someone");
+    EXPECT_TRUE(LQLocalMusic::localSongsGroupBy("genre").isEmpty());
+}
+
+TEST_F(LocalMusicTest, DeletesByTheNumbersThatPagesKnow) {
+    LQLocalMusic::registerLQShell();
+    QStringList ids;
+    for (const auto& song : import({place(sound("one.mp3"), "a.mp3"), place(sound("two.mp3", 3), "b.mp3"),
+                                    place(sound("three.mp3", 4), "c.mp3")})
+                                .songs)
+        ids << QString::number(song->audioId);
+    announced.clear();
+    LQShell::sharedInstance().exec("lqhybrid://localMusic/delete", {{"ids", ids[0] + ",abc," + ids[2]}});
+    EXPECT_EQ(files(), QStringList("b.mp3"));
+    ASSERT_EQ(announced.size(), 1);
+    EXPECT_EQ(announced[0]["songs"].toList().size(), 2);
+}
+
+TEST_F(LocalMusicTest, PlayedSongsStayInTheirBestQuality) {
+    auto& cache = LQSongCacheManager::sharedInstance();
+    const auto add = [&](qint64 songId, int level, const char* name = "one.mp3") {
+        cache.addCacheSongWithId(songId, level, place(sound(name), "stream"));
+    };
+    EXPECT_EQ(cache.levelOfSongId(1), -1);
+    add(1, 2);
+    const auto size = QFileInfo(cache.cacheSongPathForSongId(1)).size();
+    EXPECT_EQ(test::readFile(cache.cacheSongPathForSongId(1).toStdString()).substr(0, 4), "ifmt");
+    add(1, 1, "two.mp3");
+    EXPECT_EQ(cache.levelOfSongId(1), 2);
+    EXPECT_EQ(QFileInfo(cache.cacheSongPathForSongId(1)).size(), size);
+    add(1, 3, "two.mp3");
+    EXPECT_EQ(cache.levelOfSongId(1), 3);
+    EXPECT_NE(QFileInfo(cache.cacheSongPathForSongId(1)).size(), size);
+    for (int songId = 2; songId <= 15; ++songId)
+        add(songId, 2);
+    EXPECT_TRUE(cache.cacheSongPathForSongId(1).isNull()) << "the oldest of 15";
+    EXPECT_FALSE(cache.cacheSongPathForSongId(2).isNull());
+    cache.removeCacheWithId(2);
+    EXPECT_TRUE(cache.cacheSongPathForSongId(2).isNull());
+}
+
+TEST(SystemLibraryTest, ListsItsSongsUnderNumbersOfTheirOwn) {
+    for (const auto& [persistentId, audioId] : {std::pair{0x12345678ull, 1379161720},
+                                                {0x89ABCDEFull, 911487505},
+                                                {0xFFFFFFFFull, 1},
+                                                {0x80000000ull, 1073741824}})
+        EXPECT_EQ(LQITunesMusicManager::audioIdOf(persistentId), audioId);
+
+    const QString library = platform::paths::applicationSupport() + "/rhythmbox";
+    QDir().mkpath(library);
+    test::writeFile((library + "/rhythmdb.xml").toStdString(),
+                    "<rhythmdb version=\"2.0\"><entry type=\"iradio\"><title>Radio</title></entry>"
+                    "<entry type=\"song\"><title>A &amp; B</title><duration>240</duration>"
+                    "<location>file:///music/a%20b.mp3</location></entry></rhythmdb>");
+    const auto& songs = LQITunesMusicManager::sharedInstance().itunesSongs();
+    ASSERT_EQ(songs.size(), 1);
+    EXPECT_EQ(songs[0]->songName, "A & B");
+    EXPECT_EQ(songs[0]->path, "/music/a b.mp3");
+    EXPECT_EQ(songs[0]->singers, " ");
+    EXPECT_EQ(songs[0]->toH5Dictionary()["length"], 240000);
+    EXPECT_EQ(LQLocalMusic::localSongByAudioId(songs[0]->audioId), songs[0]);
+}

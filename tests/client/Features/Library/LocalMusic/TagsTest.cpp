@@ -1,0 +1,162 @@
+#include "Library/Files/LQLocalSongEncryptor.h"
+#include "Library/Files/LQTagLibWrapper.h"
+#include "Library/Files/TagEncoding.h"
+#include "SampleFiles.h"
+
+#include <QDir>
+#include <QFile>
+#include <QStringEncoder>
+#include <QTemporaryDir>
+#include <gmock/gmock.h>
+
+#include <id3v2tag.h>
+#include <mpegfile.h>
+#include <textidentificationframe.h>
+
+using namespace testing;
+
+namespace {
+
+QByteArray in(const char* encoding, const QString& text) {
+    return QStringEncoder(encoding, QStringEncoder::Flag::Stateless).encode(text);
+}
+
+// An MP3 without any tag, of this test's own.
+QString untagged(const QTemporaryDir& folder) {
+    const QString path = folder.filePath("song.mp3");
+    QFile::remove(path);
+    QFile::copy(QString::fromStdString(test::soundFile("bare.mp3", "-id3v2_version 0 -write_xing 0", 2)),
+                path);
+    return path;
+}
+
+void addId3v1(const QString& path, const QByteArray& title, const QByteArray& artist) {
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::Append));
+    file.write("TAG" + title.leftJustified(30, '\0') + artist.leftJustified(30, '\0') + QByteArray(65, '\0'));
+}
+
+void addTitle(const QString& path, const TagLib::String& title, TagLib::String::Type encoding) {
+    TagLib::MPEG::File file(path.toUtf8());
+    auto* const frame = new TagLib::ID3v2::TextIdentificationFrame("TIT2", encoding);
+    frame->setText(title);
+    file.ID3v2Tag(true)->addFrame(frame);
+    ASSERT_TRUE(file.save());
+}
+
+QString titleOf(const QString& path) {
+    LQTagLibWrapper tags(path);
+    tags.readFile();
+    return tags.texts.title;
+}
+
+size_t covers(const QString& path) {
+    TagLib::MPEG::File file(path.toUtf8());
+    return file.ID3v2Tag() ? file.ID3v2Tag()->frameList("APIC").size() : 0;
+}
+
+QByteArray contentOf(const QString& path) {
+    return QByteArray::fromStdString(test::readFile(path.toStdString()));
+}
+
+QImage picture(Qt::GlobalColor color) {
+    QImage image(8, 8, QImage::Format_RGB32);
+    image.fill(color);
+    return image;
+}
+
+} // namespace
+
+TEST(TagsTest, FindsTheCharacterSetOfOldTags) {
+    const struct {
+        const char* encoding;
+        const char* texts;
+    } cases[] = {{"GB18030", "夜曲夜曲夜曲周杰伦周杰伦周杰伦"},
+                 {"GB18030", "爱爱爱王菲王菲王菲"}, // too short for the detector
+                 {"GB18030", "晴天晴天晴天JayJayJay"},
+                 {"UTF-8", "夜曲夜曲夜曲"},
+                 {"Big5", "後來後來後來劉若英劉若英劉若英"},
+                 {"Shift_JIS", "さくらさくらさくらいきものがかり"},
+                 {"windows-1251", "Подмосковные вечераТрошин"},
+                 {"ISO-8859-1", "Café Café Café Édith Piaf"},
+                 {"ISO-8859-1", ""}};
+    for (const auto& [encoding, texts] : cases) {
+        const QByteArray bytes = in(encoding, texts);
+        EXPECT_EQ(TagEncoding::decode(bytes, TagEncoding::detect(bytes)), QString(texts)) << encoding;
+    }
+}
+
+TEST(TagsTest, ReadsTextsThatDontSayWhatTheyAre) {
+    const QTemporaryDir folder;
+    const QString title = "夜曲";
+    QString path = untagged(folder);
+    addId3v1(path, in("GB18030", title), in("GB18030", "周杰伦"));
+    EXPECT_EQ(titleOf(path), title);
+
+    path = untagged(folder);
+    addTitle(path, TagLib::String(title.toStdString(), TagLib::String::Latin1), TagLib::String::Latin1);
+    EXPECT_EQ(titleOf(path), title);
+
+    // Of those that do say it, not even one that looks like something else is touched.
+    for (const QString& text : {title, QString("Ò¹Çú")}) {
+        path = untagged(folder);
+        addTitle(path, TagLib::String(text.toStdString(), TagLib::String::UTF8), TagLib::String::UTF16);
+        EXPECT_EQ(titleOf(path), text);
+    }
+}
+
+TEST(TagsTest, ReadsLengthAndCoverOfEveryKind) {
+    const std::string cover = (test::scratchFolder() / "cover.png").string();
+    ASSERT_TRUE(picture(Qt::red).save(QString::fromStdString(cover)));
+    const std::string with = "-i " + cover + " -map 0 -map 1 -c:v copy -disposition:v attached_pic ";
+    for (const auto& [name, encoder] :
+         {std::pair{"cover.mp3", ""}, {"cover.flac", ""}, {"cover.m4a", "-c:a aac "}}) {
+        LQTagLibWrapper tags(QString::fromStdString(test::soundFile(name, with + encoder, 3)));
+        tags.readFile();
+        EXPECT_EQ(tags.length(), 3u) << name;
+        EXPECT_EQ(tags.picture(), contentOf(QString::fromStdString(cover))) << name;
+    }
+}
+
+TEST(TagsTest, WritesWhatHasChangedAndACoverOnce) {
+    const QTemporaryDir folder;
+    const QString path = untagged(folder);
+    addId3v1(path, in("GB18030", "夜曲"), in("GB18030", "周杰伦"));
+    const QByteArray before = contentOf(path);
+    for (int i = 0; i < 2; ++i) {
+        LQTagLibWrapper tags(path);
+        tags.readFile();
+        EXPECT_TRUE(tags.save());
+        EXPECT_EQ(contentOf(path) == before, i == 0);
+        tags.texts.album = "十一月的萧邦";
+        tags.artwork = picture(Qt::red);
+        EXPECT_TRUE(tags.save());
+        EXPECT_EQ(covers(path), 1u);
+    }
+    LQTagLibWrapper tags(path);
+    tags.readFile();
+    EXPECT_EQ(tags.texts.album, "十一月的萧邦");
+    EXPECT_EQ(tags.texts.title, "夜曲");
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList("song.mp3"));
+}
+
+TEST(TagsTest, AScrambledSongStaysPlayable) {
+    const QTemporaryDir folder;
+    const QString path = untagged(folder);
+    ASSERT_TRUE(LQLocalSongEncryptor::encryptFileWithPath(path));
+    const QByteArray before = contentOf(path);
+    EXPECT_TRUE(before.startsWith("ifmt"));
+    EXPECT_TRUE(LQLocalSongEncryptor::encryptFileWithPath(path)); // is already
+    LQTagLibWrapper tags(path);
+    tags.readFile();
+    tags.texts.title = "new";
+    tags.artwork = picture(Qt::red);
+    tags.save(true);
+    EXPECT_EQ(contentOf(path), before);
+
+    const QString text = folder.filePath("text.mp3");
+    test::writeFile(text.toStdString(), "no song");
+    EXPECT_FALSE(LQLocalSongEncryptor::encryptFileWithPath(text));
+    EXPECT_FALSE(LQLocalSongEncryptor::encryptFileWithPath(folder.filePath("missing")));
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList({"song.mp3", "text.mp3"}));
+}
