@@ -15,6 +15,7 @@
 #include "Search/LQSearch.h"
 #include "Shell/LQShell.h"
 #include "Song/LQSong.h"
+#include "SongLists/LQSongCollectService.h"
 #include "Statistics/LQStatistics.h"
 #include "Storage/Module/UVFSCacheManager.h"
 #include "Widgets/Search/LQSearchField.h"
@@ -87,9 +88,6 @@ AppDelegate::AppDelegate()
             if (Neighbours::all().player->playState() == PlayerNeighbour::Stopped)
                 platform::runOnMainThreadAfter(10s, this, [this] { quitUnlessNeeded(); });
         });
-    for (const QString& change : {LQPlayItemChangedNotification, LQFavoriteSongDidChangeNotification})
-        platform::NotificationCenter::defaultCenter().addObserver(this, change,
-                                                                  [this](const auto&) { refreshFavorite(); });
     connect(&window_, &LQMainWindow::willEnterFullScreen, this, [this] {
         if (const auto& makePlayer = Neighbours::all().playerPanels.makeFullScreenPlayer)
             window_.setContentView(makePlayer());
@@ -104,18 +102,6 @@ AppDelegate::AppDelegate()
         for (const auto& task : std::exchange(afterFirstPaint_, {}))
             task();
     });
-}
-
-void AppDelegate::refreshFavorite() {
-    songIsFavorite_ = false;
-    const auto& all = Neighbours::all();
-    const auto current = all.player->currentSong();
-    if (const qint64 song = current ? current->songId : 0; song > 0)
-        all.songCollect->fetchFavoriteSongIds(QList{song},
-                                              [this, self = QPointer(this), song](const auto& favorites) {
-                                                  if (self)
-                                                      songIsFavorite_ = favorites.contains(song);
-                                              });
 }
 
 AppDelegate::~AppDelegate() {
@@ -134,7 +120,7 @@ void AppDelegate::afterFirstPaint(std::function<void()> task) {
 
 void AppDelegate::setupMainViewController() {
     auto& neighbours = Neighbours::all();
-    sidebar_ = new LQMenuViewModel(neighbours, this);
+    sidebar_ = new LQMenuViewModel(LQSongCollectService::globalService(), this);
     neighbours.sidebar = std::make_shared<Sidebar>(*sidebar_);
 
     auto* const menu = new LQMenuVC(*sidebar_);
@@ -172,7 +158,7 @@ void AppDelegate::connectSidebar(LQMenuVC& menu) {
     connect(&menu, &LQMenuVC::openRequested, this,
             [](const QUrl& page) { LQShell::sharedInstance().exec(page.toString(QUrl::FullyEncoded)); });
     connect(&menu, &LQMenuVC::playCollectRequested, this, [](const QString& identifier, const QString& mode) {
-        Neighbours::all().songCollect->querySongIds(
+        LQSongCollectService::globalService().querySongIds(
             identifier, [mode](bool succeeded, const QStringList& songs) {
                 if (!succeeded)
                     return;
@@ -287,7 +273,11 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
     };
     const auto miniMode = [this] { return miniMode_.isOn() ? u"切换到主窗口"_s : u"切换到迷你模式"_s; };
     const auto fullScreen = [this] { return window_.isFullScreen() ? u"退出全屏"_s : u"进入全屏"_s; };
-    const auto favoriteTitle = [this] { return songIsFavorite_ ? u"取消喜欢"_s : u"喜欢歌曲"_s; };
+    const auto favoriteTitle = [] {
+        const auto song = Neighbours::all().player->currentSong();
+        const bool favorite = song && LQSongCollectService::globalService().isFavorite(song->songId);
+        return favorite ? u"取消喜欢"_s : u"喜欢歌曲"_s;
+    };
     const auto favorite = [this](const QString& source) {
         PlayerActions::toggleFavorite(source, !window_.isActiveWindow());
     };

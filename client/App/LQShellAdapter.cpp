@@ -7,7 +7,6 @@
 #include "Library/LocalMusic/LQLocalMusic.h"
 #include "Neighbours/LinkCommands.h"
 #include "Neighbours/Neighbours.h"
-#include "Neighbours/SongListCommands.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Pages/Profile/WebProfile.h"
 #include "Search/LQSearch.h"
@@ -17,6 +16,7 @@
 #include "Shell/LQShell.h"
 #include "Shell/Provider/ShellCommands.h"
 #include "Shell/Valve/LQValves.h"
+#include "SongLists/LQSongCollectService.h"
 #include "Widgets/Alert/LQAlert.h"
 
 using namespace Qt::StringLiterals;
@@ -68,7 +68,7 @@ void LQShellAdapter::setUp() {
     registerShellCommands();
     registerBridgeCommands();
     registerAccountCommands();
-    registerSongListCommands();
+    LQSongCollectService::registerLQShell();
     registerLinkCommands();
     LQSearch::registerLQShell();
     LQSharingService::registerLQShell();
@@ -78,7 +78,6 @@ void LQShellAdapter::setUp() {
     LQCommandManager::sharedInstance().registerCommands<MainWindowCommands>();
 
     const Neighbours& neighbours = Neighbours::all();
-    neighbours.songCollect->registerLQShell();
     neighbours.player->registerLQShell();
     LQLocalMusic::registerLQShell();
     neighbours.download->registerLQShell();

@@ -49,25 +49,6 @@ void PlayerNeighbour::playWithSongIds(const QStringList&, const QString&) {
     tellMissing(u"播放"_s);
 }
 
-void SongCollectNeighbour::registerLQShell() {
-    LQMissingCommand::registerFor(u"添加到歌单"_s, {u"lqcommand://song/addToCollect"_s});
-}
-
-void SongCollectNeighbour::setFavoriteForSong(qint64, bool, Completion completion) {
-    tellMissing(u"收藏"_s);
-    completion(false);
-}
-
-void SongCollectNeighbour::unfavoriteSongs(const QList<qint64>&, Completion completion) {
-    tellMissing(u"收藏"_s);
-    completion(false);
-}
-
-void SongCollectNeighbour::fetchFavoriteSongIds(const std::optional<QList<qint64>>&,
-                                                std::function<void(const QList<qint64>&)> completion) {
-    completion({});
-}
-
 void DownloadNeighbour::registerLQShell() {
     LQMissingCommand::registerFor(u"下载"_s,
                                   {u"lqcommand://download/add"_s, u"lqcommand://download/start"_s,

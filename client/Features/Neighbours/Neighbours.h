@@ -16,15 +16,6 @@
 // Everything on the main thread.
 
 // Announcements of the neighbours (NotificationCenter).
-inline const QString LQUserCollectDidChangeNotification =
-    QStringLiteral("LQUserCollectDidChangeNotification");
-// id, type ("collect" or "album"), action, title, logo, favorite: of song lists as well
-inline const QString LQFavoriteAlbumDidChangeNotification =
-    QStringLiteral("LQFavoriteAlbumDidChangeNotification");
-inline const QString LQFavoriteSongDidChangeNotification =
-    QStringLiteral("LQFavoriteSongDidChangeNotification");
-inline const QString LQCollectSongsDidChangeNotification = // collectId
-    QStringLiteral("LQCollectSongsDidChangeNotification");
 inline const QString LQPlayItemChangedNotification = QStringLiteral("LQPlayItemChangedNotification");
 inline const QString LQPlayerStatusChangedNotification = QStringLiteral("LQPlayerStatusChangedNotification");
 inline const QString LQPlayerVolumeChangedNotification = QStringLiteral("LQPlayerVolumeChangedNotification");
@@ -64,29 +55,6 @@ struct PlayerPanels {
     std::function<QWidget*()> makeMiniPlayer;
     std::function<QWidget*()> makeFullScreenPlayer; // without it the main window fills the screen
     std::function<void()> toggleDesktopLyrics;
-};
-
-// Favourite songs and song lists of the signed-in user.
-class SongCollectNeighbour {
-public:
-    using Completion = std::function<void(bool succeeded)>;
-
-    virtual ~SongCollectNeighbour() = default;
-    virtual void registerLQShell(); // "lqcommand://song/addToCollect", "lqhybrid://favorites/songs"
-    virtual void setFavoriteForSong(qint64 songId, bool quiet, Completion completion);
-    virtual void unfavoriteSongs(const QList<qint64>& songIds, Completion completion);
-    // The favourites among these songs, or all of them.
-    virtual void fetchFavoriteSongIds(const std::optional<QList<qint64>>& songIds,
-                                      std::function<void(const QList<qint64>&)> completion);
-
-    // The user's own song lists and the favourite ones: maps with listId,
-    // collectName and collectLogo. No answer when nobody is signed in.
-    using Lists = std::function<void(bool succeeded, const QVariantList& lists)>;
-    virtual void queryMySongCollect(Lists) {}
-    virtual void queryMyFavSongCollect(Lists) {}
-    virtual void querySongIds(const QString& /*listId*/, std::function<void(bool, const QStringList&)>) {}
-    virtual void deleteCollect(const QString& /*listId*/, Completion) {}
-    virtual void unFavoriteCollect(const QString& /*listId*/, Completion) {}
 };
 
 class DownloadNeighbour {
@@ -151,7 +119,6 @@ struct Neighbours {
 
     std::shared_ptr<PlayerNeighbour> player = std::make_shared<PlayerNeighbour>();
     PlayerPanels playerPanels;
-    std::shared_ptr<SongCollectNeighbour> songCollect = std::make_shared<SongCollectNeighbour>();
     std::shared_ptr<DownloadNeighbour> download = std::make_shared<DownloadNeighbour>();
     std::shared_ptr<PackageNeighbour> packages = std::make_shared<PackageNeighbour>();
     std::shared_ptr<SettingsNeighbour> settings = std::make_shared<SettingsNeighbour>();

@@ -47,13 +47,13 @@ QVariantMap firstPage(int size) {
 } // namespace
 
 LQSongCollectService& LQSongCollectService::globalService() {
-    static LQSongCollectService service;
+    static LQSongCollectService& service = []() -> LQSongCollectService& {
+        static LQSongCollectService one;
+        platform::NotificationCenter::defaultCenter().addObserver(&one, LQUserDidChangeNotification,
+                                                                  [](const auto&) { one.userDidChange(); });
+        return one;
+    }();
     return service;
-}
-
-LQSongCollectService::LQSongCollectService() {
-    platform::NotificationCenter::defaultCenter().addObserver(this, LQUserDidChangeNotification,
-                                                              [this](const auto&) { userDidChange(); });
 }
 
 void LQSongCollectService::userDidChange() {

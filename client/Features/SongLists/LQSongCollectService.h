@@ -19,6 +19,13 @@ inline const QString LQFavoriteSongDidChangeNotification =
 inline const QString LQCollectSongsDidChangeNotification =
     QStringLiteral("LQCollectSongsDidChangeNotification");
 
+// A song list or an album has changed, or is a favourite or no longer: "id", "type"
+// ("collect" or "album"), "action", "title", "logo", "favorite".
+inline const QString LQUserCollectDidChangeNotification =
+    QStringLiteral("LQUserCollectDidChangeNotification");
+inline const QString LQFavoriteAlbumDidChangeNotification =
+    QStringLiteral("LQFavoriteAlbumDidChangeNotification");
+
 // Song lists and favourite songs of the signed-in user. Main thread only;
 // completions may be missing and run from the event loop.
 class LQSongCollectService : public QObject {
@@ -44,20 +51,22 @@ public:
     void fetchFavoriteSongIds(const std::optional<QList<qint64>>& songIds, SongIds completion);
 
     // Signed out, these do nothing and never call back.
-    void queryMySongCollect(Lists completion);
-    void queryMyFavSongCollect(Lists completion);
+    virtual void queryMySongCollect(Lists completion);
+    virtual void queryMyFavSongCollect(Lists completion);
     // Up to 1000 songs.
     void querySongIds(const QString& collectId,
                       std::function<void(bool succeeded, const QStringList& songIds)> completion);
     void createCollect(const QString& title, Completion completion);
-    void deleteCollect(const QString& collectId, Completion completion);
-    void unFavoriteCollect(const QString& collectId, Completion completion);
+    virtual void deleteCollect(const QString& collectId, Completion completion);
+    virtual void unFavoriteCollect(const QString& collectId, Completion completion);
     void addSongs(const QStringList& songIds, const QString& collectId, Completion completion);
 
     static void registerLQShell(); // its commands, of pages too
 
+protected:
+    LQSongCollectService() = default;
+
 private:
-    LQSongCollectService();
     void userDidChange();
 
     FavoriteSongs favorites_;
