@@ -9,4 +9,8 @@ namespace platform {
 // (UTC), and then ends the process as it would have ended anyway.
 void recordCrashes(const QString& folder, const QString& program);
 
+// On a thread that calls this, an overflow of the stack is recorded too. The main thread
+// and the workers of SerialQueue do it by themselves.
+void recordStackOverflows();
+
 } // namespace platform

@@ -1,5 +1,6 @@
 #include "SerialQueue.h"
 
+#include "CrashRecorder.h"
 #include "ThreadName.h"
 
 #include <QMutex>
@@ -88,7 +89,7 @@ void SerialQueue::async(std::function<void()> task) {
     d_->tasks.push_back(std::move(task));
     if (!d_->running) {
         d_->running = true;
-        workers().start([self = d_] { self->drain(); });
+        runInBackground([self = d_] { self->drain(); });
     }
 }
 
@@ -107,7 +108,10 @@ void SerialQueue::sync(const std::function<void()>& task) {
 }
 
 void runInBackground(std::function<void()> task) {
-    workers().start(std::move(task));
+    workers().start([task = std::move(task)] {
+        recordStackOverflows();
+        task();
+    });
 }
 
 } // namespace platform

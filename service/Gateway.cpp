@@ -46,6 +46,32 @@ QJsonObject object(const QByteArray& json) {
     return QJsonDocument::fromJson(json).object();
 }
 
+// The library by itself refuses forms of more than 8 KiB.
+httplib::Request withForm(httplib::Request request, const httplib::ContentReader& content) {
+    std::string* part = nullptr;
+    const auto append = [&part](const char* data, size_t size) {
+        part->append(data, size);
+        return true;
+    };
+    if (request.is_multipart_form_data()) {
+        content(
+            [&](const httplib::MultipartFormData& file) {
+                part = &request.files.emplace(file.name, file)->second.content;
+                return true;
+            },
+            append);
+        return request;
+    }
+    part = &request.body;
+    content(append);
+    for (const QByteArray& field : QByteArray::fromStdString(request.body).split('&')) {
+        const qsizetype end = field.indexOf('=');
+        request.params.emplace(field.left(end).toStdString(),
+                               QByteArray::fromPercentEncoding(field.mid(end + 1)).toStdString());
+    }
+    return request;
+}
+
 GatewayCall read(const httplib::Request& request) {
     GatewayCall call{request.matches[1],
                      request.matches[2],
@@ -90,7 +116,10 @@ Gateway::Gateway(DevelopmentService& service) {
                      "application/json;charset=UTF-8");
     };
     service.server().Get("/gw/([^/]+)/([^/]+)", handle);
-    service.server().Post("/gw/([^/]+)/([^/]+)", handle);
+    service.server().Post(
+        "/gw/([^/]+)/([^/]+)",
+        [handle](const httplib::Request& request, httplib::Response& response,
+                 const httplib::ContentReader& content) { handle(withForm(request, content), response); });
 }
 
 void Gateway::setHandler(const std::string& api, Handler handler) {

@@ -10,6 +10,7 @@
 #include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "PlayBarBinding.h"
+#include "Player/Service/LQPlayerService.h"
 #include "PlayerActions.h"
 #include "PlayerViews/PlayBar.h"
 #include "Search/LQSearch.h"
@@ -67,6 +68,10 @@ private:
 
 const QString homePage = u"homerecommend"_s; // of controls that are on every page
 
+LQPlayerService& player() {
+    return LQPlayerService::sharedInstance();
+}
+
 void exec(const char* command, const QVariantMap& parameters = {}) {
     LQShell::sharedInstance().exec(QString::fromLatin1(command), parameters);
 }
@@ -85,7 +90,7 @@ AppDelegate::AppDelegate()
     platform::NotificationCenter::defaultCenter().addObserver(
         this, LQPlayerStatusChangedNotification, [this](const auto&) {
             // Between two songs the player stops as well.
-            if (Neighbours::all().player->playState() == PlayerNeighbour::Stopped)
+            if (player().playState() == LQPlayerService::Stopped)
                 platform::runOnMainThreadAfter(10s, this, [this] { quitUnlessNeeded(); });
         });
     connect(&window_, &LQMainWindow::willEnterFullScreen, this, [this] {
@@ -131,7 +136,7 @@ void AppDelegate::setupMainViewController() {
         {menu, navigation, &pages.contentView(), playBar,
          [] {
              auto& all = Neighbours::all();
-             if (!all.playerPanels.makeImmersivePlayer || !all.player->currentSong())
+             if (!all.playerPanels.makeImmersivePlayer || !player().currentSong())
                  return static_cast<QWidget*>(nullptr);
              LQStatistics::markNextPageShowFromControl(u"playbar.songcover"_s, u"player"_s);
              return all.playerPanels.makeImmersivePlayer();
@@ -143,7 +148,7 @@ void AppDelegate::setupMainViewController() {
     neighbours.mainWindow = std::make_shared<MainWindow>(*this, *container_);
     connectSidebar(*menu);
     connectNavigationBar(*navigation);
-    new PlayBarBinding(*playBar, remoteCommands_, this);
+    new PlayBarBinding(*playBar, this);
     mainMenu_ = new MainMenu(menuItems(), &window_);
 
     window_.setContentView(container_);
@@ -205,7 +210,7 @@ void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
 void AppDelegate::enterOrExitMiniMode() {
     if (!Neighbours::all().playerPanels.makeMiniPlayer)
         return;
-    miniMode_.enterOrExit(Neighbours::all().player->currentSong() != nullptr);
+    miniMode_.enterOrExit(player().currentSong() != nullptr);
 }
 
 void AppDelegate::showMainWindow() {
@@ -216,8 +221,7 @@ void AppDelegate::showMainWindow() {
 
 // The music goes on without a window; there's nothing else to stay for.
 void AppDelegate::quitUnlessNeeded() {
-    if (!window_.isVisible() && !miniMode_.isOn() &&
-        Neighbours::all().player->playState() != PlayerNeighbour::Playing)
+    if (!window_.isVisible() && !miniMode_.isOn() && !player().isPlaying())
         QApplication::quit();
 }
 
@@ -268,13 +272,11 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
             action();
         };
     };
-    const auto playOrPause = [] {
-        return Neighbours::all().player->playState() == PlayerNeighbour::Playing ? u"暂停"_s : u"播放"_s;
-    };
+    const auto playOrPause = [] { return player().isPlaying() ? u"暂停"_s : u"播放"_s; };
     const auto miniMode = [this] { return miniMode_.isOn() ? u"切换到主窗口"_s : u"切换到迷你模式"_s; };
     const auto fullScreen = [this] { return window_.isFullScreen() ? u"退出全屏"_s : u"进入全屏"_s; };
     const auto favoriteTitle = [] {
-        const auto song = Neighbours::all().player->currentSong();
+        const auto song = player().currentSong();
         const bool favorite = song && LQSongCollectService::globalService().isFavorite(song->songId);
         return favorite ? u"取消喜欢"_s : u"喜欢歌曲"_s;
     };

@@ -17,8 +17,8 @@ namespace {
 void track(bool on) {
     LQStatistics::setRealtimeTracking(on);
     LQToast::show(on ? u"实时日志上报已开启"_s : u"实时日志上报已关闭"_s);
-    if (on)
-        QDesktopServices::openUrl(LQStatistics::debugVerificationURL());
+    if (const QUrl page = LQStatistics::debugVerificationURL(); on && !page.isEmpty())
+        QDesktopServices::openUrl(page);
 }
 
 void showEnvironment() {

@@ -4,11 +4,13 @@
 #include "Account/LQUser.h"
 #include "Bridge/BridgeCommands.h"
 #include "DebuggingCommands.h"
+#include "Downloads/LQSongDownloadShell.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
 #include "Neighbours/LinkCommands.h"
 #include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Pages/Profile/WebProfile.h"
+#include "Player/Service/PlayerCommands.h"
 #include "Search/LQSearch.h"
 #include "Sharing/LQSharingService.h"
 #include "Shell/Command/LQCommandManager.h"
@@ -72,13 +74,13 @@ void LQShellAdapter::setUp() {
     registerLinkCommands();
     LQSearch::registerLQShell();
     LQSharingService::registerLQShell();
+    registerPlayerCommands();
+    registerPlayerPageCommands();
     registerWebContainerCommands();
     registerDebuggingCommands();
     LQCommandManager::sharedInstance().registerCommands<SidebarCommands>();
     LQCommandManager::sharedInstance().registerCommands<MainWindowCommands>();
 
-    const Neighbours& neighbours = Neighbours::all();
-    neighbours.player->registerLQShell();
     LQLocalMusic::registerLQShell();
-    neighbours.download->registerLQShell();
+    LQSongDownloadShell::registerLQShell();
 }

@@ -3,6 +3,7 @@
 #include "Base/Core/LQLogFactory.h"
 #include "Base/Environment/LQServiceSettings.h"
 #include "Bridge/Command/LQApiCommand.h"
+#include "Downloads/LQSongDownloadManager.h"
 #include "Gateway/LQReachabilityManager.h"
 #include "LQCommonAdapter.h"
 #include "LQShellAdapter.h"
@@ -10,12 +11,17 @@
 #include "Library/LocalMusic/LQLocalMusic.h"
 #include "Neighbours/Neighbours.h"
 #include "Pages/Profile/WebProfile.h"
+#include "Player/NowPlaying/LQNowPlayingInfoUpdater.h"
 #include "Statistics/CrashReport/LQCrashReport.h"
 #include "Statistics/LQStatistics.h"
 #include "UsagePing.h"
 #include "platform/MainThread.h"
+#include "tonvale/KWMediaPlayerProxy.h"
+
+#include <QThreadPool>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -44,15 +50,22 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"commands, pages' events", [](auto&) { LQShellAdapter::setUp(); }},
         {"links, environment, style", [](auto&) { LQCommonAdapter::setUp(); }},
         {"settings, hot keys", [](auto&) { Neighbours::all().settings->setUp(); }},
-        {"clicks on the player's controls", [](auto&) { Neighbours::all().player->setUpTracking(); }},
         {"music database", [](auto&) { LQDBManager::sharedInstance(); }},
         {"local music", [](auto&) { LQLocalMusic::setupLocalMusic(); }},
         {"main window", [](auto& app) { app.setupMainViewController(); }},
         {"updates", [](auto& app) { app.afterFirstPaint([&app] { app.checkForUpdate(true); }); }},
-        {"player", [](auto&) { Neighbours::all().player->setUp(); }},
+        {"player in the desktop's controls", [](auto& app) { LQNowPlayingInfoUpdater::setUp(app.remote()); }},
         {"tray", [](auto&) { Neighbours::all().settings->rebuildTrayView(); }},
         {"sound devices", [](auto&) { Neighbours::all().settings->watchAudioDevices(); }},
-        {"downloads", [](auto&) { platform::runOnMainThread([] { Neighbours::all().download->setUp(); }); }},
+        {"downloads", [](auto&) { platform::runOnMainThread([] { LQSongDownloadManager::instance(); }); }},
+        // When the pages' engine has started, so that the first song finds them there.
+        {"decoders",
+         [](auto& app) {
+             app.afterFirstPaint([&app] {
+                 platform::runOnMainThreadAfter(
+                     2s, &app, [] { QThreadPool::globalInstance()->start(tonvale::loadDecoders); });
+             });
+         }},
         {"network", [](auto& app) { app.afterFirstPaint([] { LQReachabilityManager::sharedIntance(); }); }},
         {"song details that pages fetch", [](auto&) { announceAnswersForPages(); }},
     };

@@ -1,6 +1,7 @@
 #include "PlayerActions.h"
 
 #include "Neighbours/Neighbours.h"
+#include "Player/Service/LQPlayerService.h"
 #include "Song/LQSong.h"
 #include "SongLists/LQSongCollectService.h"
 
@@ -12,36 +13,30 @@ namespace {
 
 constexpr double volumeStep = 0.1;
 
-PlayerNeighbour& player() {
-    return *Neighbours::all().player;
+LQPlayerService& player() {
+    return LQPlayerService::sharedInstance();
 }
 
 } // namespace
 
 void playOrPause(const QString& source) {
-    player().trackPlayControl(u"playOrPause"_s, source);
-    if (player().playState() == PlayerNeighbour::Playing)
-        player().pause();
-    else
-        player().play();
+    player().playOrPause(source);
 }
 
 void playPrevious(const QString& source) {
-    player().trackPlayControl(u"previous"_s, source);
-    player().playPrevious();
+    player().playPrevious(source);
 }
 
 void playNext(const QString& source) {
-    player().trackPlayControl(u"next"_s, source);
-    player().playNext();
+    player().playNext(source);
 }
 
 void volumeUp() {
-    player().setVolume(std::min(player().volume() + volumeStep, 1.0));
+    player().setVolume(player().volume() + volumeStep);
 }
 
 void volumeDown() {
-    player().setVolume(std::max(player().volume() - volumeStep, 0.0));
+    player().setVolume(player().volume() - volumeStep);
 }
 
 void toggleFavorite(const QString& source, bool quiet) {
@@ -51,7 +46,7 @@ void toggleFavorite(const QString& source, bool quiet) {
         return;
     auto& lists = LQSongCollectService::globalService();
     lists.getFavoriteForSong(song, [=, &lists](bool favorite) {
-        player().trackPlayControl(u"favorite"_s, source);
+        player().trackFavorite(source);
         lists.setFavorite(!favorite, {song}, quiet);
     });
 }

@@ -9,6 +9,7 @@
 #include <cstring>
 #include <execinfo.h>
 #include <fcntl.h>
+#include <memory>
 #include <unistd.h>
 
 using namespace Qt::StringLiterals;
@@ -69,7 +70,21 @@ void handleFault(int signal) {
     raise(signal); // the handler is gone: this one counts
 }
 
+// Where the handler runs when the thread's usual stack is used up.
+struct HandlerStack {
+    static constexpr size_t size = 64 * 1024;
+    const std::unique_ptr<char[]> memory{new char[size]};
+
+    HandlerStack() { use({.ss_sp = memory.get(), .ss_flags = 0, .ss_size = size}); }
+    ~HandlerStack() { use({.ss_sp = nullptr, .ss_flags = SS_DISABLE, .ss_size = 0}); }
+    static void use(const stack_t& stack) { sigaltstack(&stack, nullptr); }
+};
+
 } // namespace
+
+void recordStackOverflows() {
+    thread_local const HandlerStack stack;
+}
 
 void recordCrashes(const QString& folder, const QString& program) {
     QDir().mkpath(folder);
@@ -86,10 +101,7 @@ void recordCrashes(const QString& folder, const QString& program) {
     void* frame = nullptr;
     backtrace(&frame, 1); // loads what it needs while that is allowed
 
-    // A stack of its own, so that an overflow of the usual one is reported too.
-    static char stack[64 * 1024];
-    const stack_t ownStack{.ss_sp = stack, .ss_flags = 0, .ss_size = sizeof stack};
-    sigaltstack(&ownStack, nullptr);
+    recordStackOverflows();
     struct sigaction action {};
     action.sa_handler = handleFault;
     action.sa_flags = int(SA_RESETHAND | SA_ONSTACK | SA_NODEFER);

@@ -4,13 +4,16 @@
 #include "Base/Core/LQLogFactory.h"
 #include "Base/Utils/LQURLUtils.h"
 #include "Gateway/LQReachabilityManager.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
 #include "Rights/LQRights.h"
+#include "SongDownloadLibrary.h"
 #include "SongFilePath.h"
 #include "Statistics/LQStatistics.h"
 #include "Widgets/HUD/LQToast.h"
 #include "platform/MainThread.h"
 #include "platform/NotificationCenter.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QPointer>
 
@@ -42,6 +45,16 @@ void reportAddress(const QUrl& url) {
 }
 
 } // namespace
+
+LQSongDownloadManager& LQSongDownloadManager::instance() {
+    static auto& manager = []() -> LQSongDownloadManager& {
+        auto* const one = new LQSongDownloadManager(std::make_unique<SongDownloadLibrary>());
+        one->setParent(qApp); // an import under way is waited for at the end
+        LQLocalMusic::setDownloadingCount([one] { return one->tasks_.size(); });
+        return *one;
+    }();
+    return manager;
+}
 
 LQSongDownloadManager::LQSongDownloadManager(std::unique_ptr<SongDownloadNeeds> needs)
     : needs_(std::move(needs)), downloader_(u"song"_s), worker_(u"song downloads"_s) {
@@ -427,7 +440,7 @@ void LQSongDownloadManager::tellList() const {
 }
 
 void LQSongDownloadManager::tellCount() const {
-    post(u"LQSongDownloadCountNotification"_s, {{u"count"_s, tasks_.size()}});
+    post(LQSongDownloadCountNotification, {{u"count"_s, tasks_.size()}});
 }
 
 void LQSongDownloadManager::tellProgress() {

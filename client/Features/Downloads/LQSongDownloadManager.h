@@ -18,6 +18,9 @@ inline const QString LQSongDownloadProgressNotification =
 inline const QString LQSongDownloadListChangedNotification =
     QStringLiteral("LQSongDownloadListChangedNotification");
 
+// "count" of them all.
+inline const QString LQSongDownloadCountNotification = QStringLiteral("LQSongDownloadCountNotification");
+
 // One song on its way into local music.
 struct LQSongDownloadTaskNode {
     qint64 songId = 0;

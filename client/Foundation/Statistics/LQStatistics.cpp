@@ -79,6 +79,8 @@ void LQStatistics::setRealtimeTracking(bool on) {
 }
 
 QUrl LQStatistics::debugVerificationURL() {
+    if (LQServiceSettings::statisticsHost.isEmpty())
+        return {};
     return QUrl(u"http://%1/validate/verify?debugKey=%2"_qs.arg(LQServiceSettings::statisticsHost,
                                                                 LQEnvironment::environment().zkdid()));
 }

@@ -23,7 +23,7 @@ public:
     static void updateUser(const QString& nick, const QString& userId);
 
     static void setRealtimeTracking(bool on);
-    static QUrl debugVerificationURL();
+    static QUrl debugVerificationURL(); // empty when the service has no such page
 
 private:
     friend class LQTrackedPage;

@@ -8,9 +8,23 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+const QString logFlag = u"Statistics"_s;
+}
+
 ZKAnalytics& ZKAnalytics::getInstance() {
     static ZKAnalytics analytics;
     return analytics;
+}
+
+void ZKAnalytics::setIdentity(const Identity& identity) {
+    const std::lock_guard lock(mutex_);
+    identity_ = identity;
+}
+
+ZKAnalytics::Identity ZKAnalytics::identity() const {
+    const std::lock_guard lock(mutex_);
+    return identity_;
 }
 
 void ZKAnalytics::setSink(std::shared_ptr<ZKAnalyticsSink> sink) {
@@ -21,6 +35,9 @@ void ZKAnalytics::setSink(std::shared_ptr<ZKAnalyticsSink> sink) {
 void ZKAnalytics::setRealTimeDebug(bool on) {
     const std::lock_guard lock(mutex_);
     realTimeDebug_ = on;
+    LQLogFactory& log = LQLogFactory::sharedInstance();
+    log.setLogLevel(on ? LQLogDebug : LQLogNothing, logFlag);
+    log.registerExternalLog(on ? std::make_shared<LQConsoleLogger>() : nullptr, logFlag);
 }
 
 void ZKAnalytics::pageAppear(const QString& page, const QVariantMap& properties) {
@@ -39,6 +56,14 @@ void ZKAnalytics::sendCustomHit(const QString& label, const QVariantMap& propert
     send(u"custom"_s, {{u"label"_s, label}, {u"properties"_s, properties}});
 }
 
+void ZKAnalytics::sendMonitorRow(const QString& scheme, const QString& table, const QVariantMap& dimensions,
+                                 const QVariantMap& measures) {
+    send(QStringLiteral("monitor"), {{QStringLiteral("scheme"), scheme},
+                                     {QStringLiteral("table"), table},
+                                     {QStringLiteral("dimensions"), dimensions},
+                                     {QStringLiteral("measures"), measures}});
+}
+
 void ZKAnalytics::updateUserAccount(const QString& nick, const QString& userId) {
     send(u"user"_s, {{u"nick"_s, nick}, {u"userId"_s, userId}});
 }
@@ -47,12 +72,13 @@ void ZKAnalytics::send(const QString& kind, QVariantMap event) {
     event.insert(u"kind"_s, kind);
     event.insert(u"time"_s, QDateTime::currentMSecsSinceEpoch());
     const std::lock_guard lock(mutex_);
+    event.insert(u"appKey"_s, identity_.appKey);
+    event.insert(u"channel"_s, identity_.channel);
     if (sink_)
         sink_->take(event);
     if (realTimeDebug_) {
         const QByteArray text =
             QJsonDocument(QJsonObject::fromVariantMap(event)).toJson(QJsonDocument::Compact);
-        LQLog(u"Statistics"_s, QString::fromUtf8(text),
-              LQLogError); // loud: someone asked to see it
+        LQLog(logFlag, QString::fromUtf8(text));
     }
 }

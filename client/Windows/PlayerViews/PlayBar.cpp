@@ -112,10 +112,7 @@ LQToolbarButton* PlayBar::addButton(const QString& icon, const QString& name, vo
 void PlayBar::showSong(const std::optional<Song>& song) {
     title_->setText(song ? song->title : u"Pelora"_s);
     artist_->setText(song ? song->artist : u"听见好音乐"_s);
-    const bool remote = song && song->cover.startsWith("http"_L1);
-    cover_->setImageUrl(remote ? song->cover : QString());
-    if (!remote)
-        cover_->setImage(song && !song->cover.isEmpty() ? QImage(song->cover) : QImage());
+    cover_->setImageUrl(song ? song->cover : QString());
     for (QWidget* const control : std::initializer_list<QWidget*>{previous_, play_, next_, progress_})
         control->setEnabled(song.has_value());
     progress_->setVisible(song.has_value());

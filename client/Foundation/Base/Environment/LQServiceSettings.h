@@ -13,7 +13,8 @@ inline const QString testGatewayHost = QStringLiteral("gw-test.pelora.example");
 inline const QString secondTestGatewayHost = QStringLiteral("gw-test2.pelora.example");
 inline const QString preReleaseGatewayHost = QStringLiteral("gw-pre.pelora.example");
 inline const QString gatewayHost = QStringLiteral("gw.pelora.example");
-inline const QString statisticsHost = QStringLiteral("stat.pelora.example");
+// Shows the usage events that the service received. Empty: events stay on this machine.
+inline const QString statisticsHost;
 inline const QString telemetryHost = QStringLiteral("telemetry.pelora.example");
 inline const QString updateFeedHost = QStringLiteral("download.pelora.example");
 inline const QString oldPictureHost = QStringLiteral("img-old.pelora.example");
@@ -42,6 +43,7 @@ inline const QUrl usagePing;
 
 // What the client is called at the gateway and the statistics service.
 inline const QString appKey = QStringLiteral("20000001");
+inline const QString statisticsSecret = QStringLiteral("zqv");
 
 // A service under development (PELORA_SERVICE, a base like http://127.0.0.1:8001)
 // takes the place of every host. Empty as a rule.

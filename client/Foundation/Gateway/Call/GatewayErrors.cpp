@@ -126,9 +126,10 @@ const QHash<QString, Mapping>& mappings() {
     return all;
 }
 
-// Failures of the system, as against an API that says no.
+// Failures of the system, as against an API that says no. Success under a failed status
+// is one too.
 bool isSystemCode(const QString& code) {
-    return code.startsWith(u"FAIL_SYS_") || code.startsWith(u"SYSTEM_ERROR") ||
+    return code == u"SUCCESS" || code.startsWith(u"FAIL_SYS_") || code.startsWith(u"SYSTEM_ERROR") ||
            code.startsWith(u"UNKNOWN_FAIL_CODE") ||
            (localMappings().contains(code) && !code.startsWith(u"IOS_SYS_"));
 }

@@ -17,6 +17,9 @@ using namespace Qt::StringLiterals;
 namespace gatewaywire {
 namespace {
 
+// Common servers refuse an address that doesn't fit into 8 KiB with the line around it.
+constexpr int longestAddress = 8000;
+
 QByteArray md5(const QByteArray& text) {
     return QCryptographicHash::hash(text, QCryptographicHash::Md5).toHex();
 }
@@ -133,6 +136,8 @@ HttpRequest seal(const WexoExtRequest& request, const Draft& draft, const Signin
     QVariantMap parameters = request.parameters;
     if (!sid.isEmpty() && parameters.contains(u"sid"_s))
         parameters.insert(u"sid"_s, sid);
+    if (!parameters.isEmpty() && !request.priorityData.isEmpty())
+        parameters.insert(u"x-priority-data"_s, request.priorityData);
     // Written once: the digest is over these very bytes.
     const QByteArray data =
         QJsonDocument(QJsonObject::fromVariantMap(parameters)).toJson(QJsonDocument::Compact);
@@ -145,21 +150,11 @@ HttpRequest seal(const WexoExtRequest& request, const Draft& draft, const Signin
 
     HttpRequest result;
     result.timeout = request.timeout;
+    result.sameOriginOnly = true; // session and signature are for nobody else
     for (const auto& [name, value] : draft.headers)
         result.headers.set(name, value.toPercentEncoding());
     result.headers.set("x-sign", signature.text); // empty when signing failed: the gateway says so
     result.headers.set("Content-Type", "application/x-www-form-urlencoded; charset=utf-8");
-
-    if (!request.uploads.isEmpty()) {
-        MultipartForm form = request.uploads;
-        if (request.post)
-            form.addField(u"data"_s, QString::fromUtf8(data));
-        const MultipartForm::Encoded encoded = form.encode();
-        result.headers.set("Content-Type", encoded.contentType);
-        result.body = encoded.body;
-    } else if (request.post) {
-        result.body = formField("data", data);
-    }
 
     QList<std::pair<QString, QString>> query = draft.query;
     for (auto& [name, value] : query) {
@@ -170,6 +165,20 @@ HttpRequest seal(const WexoExtRequest& request, const Draft& draft, const Signin
     const QByteArray time = QByteArray::number(draft.gatewayTime, 'f', 6);
     query.append({u"rnd"_s, QString::fromLatin1(md5(time))});
     result.url = url(draft.gateway, request, query, data);
+    const bool posts = request.post || result.url.toEncoded().size() > longestAddress;
+    if (posts)
+        result.url = url(draft.gateway, request, query, {});
+
+    if (!request.uploads.isEmpty()) {
+        MultipartForm form = request.uploads;
+        if (posts)
+            form.addField(u"data"_s, QString::fromUtf8(data));
+        const MultipartForm::Encoded encoded = form.encode();
+        result.headers.set("Content-Type", encoded.contentType);
+        result.body = encoded.body;
+    } else if (posts) {
+        result.body = formField("data", data);
+    }
     return result;
 }
 
@@ -180,7 +189,7 @@ QUrl url(const QUrl& gateway, const WexoExtRequest& request, const QList<std::pa
         pairs.append(formField(QUrl::toPercentEncoding(name), value.toUtf8()));
     return QUrl::fromEncoded(gateway.toEncoded(QUrl::StripTrailingSlash) + "/gw/" + request.apiName.toUtf8() +
                              '/' + request.apiVersion.toUtf8() + '?' + pairs.join('&') +
-                             (request.post ? QByteArray() : '&' + formField("data", data)));
+                             (data.isNull() ? QByteArray() : '&' + formField("data", data)));
 }
 
 QByteArray traceId(const QString& device, double now, int sequence, qint64 process) {

@@ -33,8 +33,8 @@ Draft draft(const WexoExtRequest& request, const Sending& sending, const VNSDKCo
 HttpRequest seal(const WexoExtRequest& request, const Draft& draft,
                  const SigningSecrets& secrets = SigningSecrets::builtIn());
 
-// The whole address of a call; `data` is the JSON text of its arguments, which a
-// posted call has in its body.
+// The whole address of a call; `data` is the JSON text of its arguments, null when
+// they are in its body.
 QUrl url(const QUrl& gateway, const WexoExtRequest& request, const QList<std::pair<QString, QString>>& query,
          const QByteArray& data);
 

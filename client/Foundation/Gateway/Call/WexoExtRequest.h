@@ -1,5 +1,6 @@
 #pragma once
 
+#include "CallQueue.h"
 #include "Gateway/Transport/MultipartForm.h"
 #include "Gateway/Transport/VNSDKConnection.h"
 
@@ -22,10 +23,11 @@ struct WexoExtRequest {
     const QString apiName;
     const QString apiVersion;
     QList<std::pair<QString, QString>> queryParameters;
-    QVariantMap parameters; // the API's own arguments
-    HttpHeaders headers;    // beside the gateway's own, which they don't replace
+    QVariantMap parameters;   // the API's own arguments
+    QVariantMap priorityData; // goes with the arguments, if there are any
+    HttpHeaders headers;      // beside the gateway's own, which they don't replace
 
-    bool post = false;     // the arguments go in the body, not in the address
+    bool post = false;     // the arguments go in the body even if the address has room for them
     MultipartForm uploads; // files to send along
     std::chrono::milliseconds timeout{30'000};
 
@@ -51,4 +53,5 @@ private:
     bool cancelled_ = false;
     QString sid_; // the session that it was last sent with
     std::shared_ptr<VNSDKConnection> connection_;
+    CallQueue::Place place_;
 };

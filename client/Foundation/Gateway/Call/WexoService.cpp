@@ -7,8 +7,11 @@
 #include "GatewayWire.h"
 #include "platform/MainThread.h"
 #include "platform/NotificationCenter.h"
+#include "platform/SerialQueue.h"
 
 #include <QCoreApplication>
+
+#include <future>
 
 using namespace Qt::StringLiterals;
 
@@ -46,6 +49,7 @@ void WexoExtRequest::cancel() {
     failed = {};
     if (connection_)
         connection_->cancel();
+    place_.reset();
 }
 
 WexoService& WexoService::getInstance() {
@@ -87,7 +91,39 @@ LoginAdapter::Attempt WexoService::signIn(const std::shared_ptr<WexoExtRequest>&
     });
 }
 
+WexoExtResponse WexoService::sync_call(const std::shared_ptr<WexoExtRequest>& request) {
+    const WexoExtResponse unsent = WexoExtResponse::from({.failure = HttpOutcome::Failure::Network});
+    if (platform::isMainThread()) {
+        LQLog(u"Gateway"_s, u"%1: a call that waits on the main thread"_s.arg(request->apiName), LQLogError);
+        return unsent;
+    }
+    auto promise = std::make_shared<std::promise<WexoExtResponse>>();
+    auto answer = promise->get_future();
+    platform::runOnMainThread([this, request, promise = std::move(promise)] {
+        request->succeeded = [promise](const WexoExtResponse& response) { promise->set_value(response); };
+        request->failed = request->succeeded;
+        send(request);
+    });
+    const platform::LentPlace lent;
+    try {
+        return answer.get();
+    } catch (const std::future_error&) { // somebody cancelled the request
+        return unsent;
+    }
+}
+
 void WexoService::transmit(const std::shared_ptr<WexoExtRequest>& request) {
+    queue_.enter(
+        [this, request](CallQueue::Place place) {
+            if (request->cancelled_)
+                return;
+            request->place_ = std::move(place);
+            start(request);
+        },
+        request->resent_);
+}
+
+void WexoService::start(const std::shared_ptr<WexoExtRequest>& request) {
     gatewaywire::Sending sending;
     sending.now = now();
     sending.traceId = gatewaywire::traceId(configuration_.zkdid(), sending.now, gatewaywire::nextSequence(),
@@ -123,6 +159,7 @@ void WexoService::transmit(const std::shared_ptr<WexoExtRequest>& request) {
 }
 
 void WexoService::handle(const std::shared_ptr<WexoExtRequest>& request, const WexoExtResponse& response) {
+    request->place_.reset();
     units_.handleAnswer(response.headers, request->userId.isEmpty() ? account_.userId() : request->userId);
     announceCommands(response.headers);
     if (!response.isSucceed()) {

@@ -21,11 +21,16 @@ public:
     // Exactly one of `succeeded` and `failed` runs, on a later turn of the main
     // event loop, unless the request is cancelled before.
     void send(const std::shared_ptr<WexoExtRequest>& request);
+    // Sends and waits for the answer, in place of the request's callbacks. From any
+    // thread but the main one, where it fails at once.
+    WexoExtResponse sync_call(const std::shared_ptr<WexoExtRequest>& request);
 
 private:
     enum class Remedy { None, SendAgain, SignIn };
 
+    // When its turn comes.
     void transmit(const std::shared_ptr<WexoExtRequest>& request);
+    void start(const std::shared_ptr<WexoExtRequest>& request);
     // The request goes out, or fails, when the sign-in has ended.
     LoginAdapter::Attempt signIn(const std::shared_ptr<WexoExtRequest>& request);
     void handle(const std::shared_ptr<WexoExtRequest>& request, const WexoExtResponse& response);
@@ -36,5 +41,6 @@ private:
     VNSDKAccountInfo& account_;
     VNSDKUnitManager& units_;
     LoginAdapter& login_;
+    CallQueue queue_;
     QVariantMap expiredSession_; // what the login module is told of it
 };

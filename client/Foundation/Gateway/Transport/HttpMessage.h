@@ -44,6 +44,7 @@ struct HttpRequest {
     HttpHeaders headers;
     QByteArray body; // not empty: the request is a POST
     std::chrono::milliseconds timeout{30'000};
+    bool sameOriginOnly = false;                                        // a redirect elsewhere is a failure
     std::function<void(qint64 sent, qint64 total)> uploadProgress = {}; // on the network thread
 };
 

@@ -2,11 +2,13 @@
 
 #include "Base/Utils/NetworkThread.h"
 #include "CookieStore.h"
+#include "platform/MainThread.h"
 
 #include <QNetworkReply>
 #include <QPointer>
 
 #include <atomic>
+#include <semaphore>
 
 using namespace Qt::StringLiterals;
 
@@ -63,6 +65,9 @@ QNetworkRequest networkRequest(const HttpRequest& request) {
     for (const auto& [name, value] : request.headers)
         result.setRawHeader(name, value);
     result.setAttribute(QNetworkRequest::CacheLoadControlAttribute, QNetworkRequest::AlwaysNetwork);
+    if (request.sameOriginOnly)
+        result.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
+                            QNetworkRequest::SameOriginRedirectPolicy);
     result.setTransferTimeout(int(request.timeout.count()));
     return result;
 }
@@ -102,6 +107,18 @@ std::shared_ptr<VNSDKConnection> VNSDKConnection::start(std::function<HttpReques
     if (!running)
         std::exchange(state->finished, {})({.failure = HttpOutcome::Failure::Network});
     return std::shared_ptr<VNSDKConnection>(new VNSDKConnection(std::move(state)));
+}
+
+HttpOutcome VNSDKConnection::startSynchronous(HttpRequest request) {
+    Q_ASSERT(!platform::isMainThread());
+    HttpOutcome outcome;
+    std::binary_semaphore finished(0);
+    start(std::move(request), [&](HttpOutcome result) {
+        outcome = std::move(result);
+        finished.release();
+    });
+    finished.acquire();
+    return outcome;
 }
 
 void VNSDKConnection::cancel() {

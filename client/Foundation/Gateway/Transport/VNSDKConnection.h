@@ -17,6 +17,8 @@ public:
     static std::shared_ptr<VNSDKConnection> start(HttpRequest request, Finished finished);
     // For requests that take work to make: `make` runs on the network thread too.
     static std::shared_ptr<VNSDKConnection> start(std::function<HttpRequest()> make, Finished finished);
+    // Waits for the outcome. From any thread but the main one.
+    static HttpOutcome startSynchronous(HttpRequest request);
     void cancel();
 
 private:

@@ -18,8 +18,6 @@
 #include <QScreen>
 #include <QSysInfo>
 
-#include <semaphore>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -47,17 +45,6 @@ HttpRequest uploadRequest(const QByteArray& package) {
                    "Content-Type: application/octet-stream\r\n\r\n" +
                    package + "\r\n--" + boundary + "--\r\n";
     return request;
-}
-
-HttpOutcome runAndWait(HttpRequest request) {
-    HttpOutcome outcome;
-    std::binary_semaphore finished(0);
-    VNSDKConnection::start(std::move(request), [&](HttpOutcome result) {
-        outcome = std::move(result);
-        finished.release();
-    });
-    finished.acquire();
-    return outcome;
 }
 
 bool accepted(const QByteArray& answer) {
@@ -102,7 +89,7 @@ bool VNRestSendService::sendLogSync(const telemetry::Event& event) {
     }
     const auto package =
         telemetry::package(sessionText(), telemetry::traceLine(event, now()), telemetryDictionary());
-    return package && accepted(runAndWait(uploadRequest(*package)).body);
+    return package && accepted(VNSDKConnection::startSynchronous(uploadRequest(*package)).body);
 }
 
 void VNRestSendService::sendLogAsync(const telemetry::Event& event) {

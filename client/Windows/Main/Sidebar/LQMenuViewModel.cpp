@@ -3,7 +3,7 @@
 #include "Account/LQUser.h"
 #include "Base/Environment/LQEnvironment.h"
 #include "Base/Utils/LQURLUtils.h"
-#include "Neighbours/Neighbours.h"
+#include "Downloads/LQSongDownloadManager.h"
 #include "Shell/HostedPages.h"
 #include "Shell/LQShell.h"
 #include "SongLists/LQSongCollectService.h"

@@ -108,12 +108,14 @@ TEST_F(GatewayWire, ACallMaySpeakForItself) {
     request.customHost = "other.example";
     request.priority = true;
     request.parameters = {{"sid", "old"}};
+    request.priorityData = {{"a", 1}};
     const HttpRequest sent = compose(1000);
     EXPECT_EQ(sent.url.host(), "other.example");
     EXPECT_EQ(sent.headers.value("x-uid"), "7");
     EXPECT_EQ(sent.headers.value("x-chtag"), "tag");
     EXPECT_EQ(sent.headers.value("x-features"), "2059");
-    EXPECT_EQ(QUrlQuery(sent.url).queryItemValue("data", QUrl::FullyDecoded), R"({"sid":"session"})");
+    EXPECT_EQ(QUrlQuery(sent.url).queryItemValue("data", QUrl::FullyDecoded),
+              R"({"sid":"session","x-priority-data":{"a":1}})");
 }
 
 TEST_F(GatewayWire, TestEnvironmentsSpeakPlainHttpUnlessAskedOtherwise) {
@@ -176,6 +178,14 @@ TEST(WexoExtResponse, ReadsOnlyTheJsonPartOfALongerBody) {
     EXPECT_FALSE(WexoExtResponse::from(outcome).isSucceed());
     outcome.headers.set("M-Bin-Length", QByteArray::number(json.size()));
     EXPECT_TRUE(WexoExtResponse::from(outcome).isSucceed());
+}
+
+TEST(GatewayErrors, SuccessUnderAFailedStatusIsTheSystemsFailure) {
+    const auto error =
+        gatewayError(WexoExtResponse::from({.status = 500, .body = R"({"ret":["SUCCESS::ok"]})"}));
+    EXPECT_EQ(error.domain, "WEXOERROR");
+    EXPECT_EQ(error.message, "服务竟然出错了");
+    EXPECT_EQ(error.details["mappingCode"], "500EO000000");
 }
 
 TEST(GatewayErrors, TellTransportFailures) {

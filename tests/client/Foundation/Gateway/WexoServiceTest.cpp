@@ -9,6 +9,10 @@
 
 #include <QTemporaryDir>
 
+#include <future>
+#include <semaphore>
+
+using namespace std::chrono_literals;
 using service::GatewayAnswer;
 using service::GatewayCall;
 
@@ -42,6 +46,82 @@ TEST_F(WexoServiceTest, ASilentServerIsATimeout) {
     WexoService::getInstance().send(request_);
     ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks_ > 0; }));
     EXPECT_EQ(code_, "vnsdk request timeout");
+}
+
+TEST_F(WexoServiceTest, CallsGrowOldOnlyOnTheirWay) {
+    service_.setFault("/gw/", {.delay = 500ms});
+    gateway_.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
+    constexpr int calls = 14; // three rounds
+    for (int i = 0; i < calls; ++i) {
+        const auto call = std::make_shared<WexoExtRequest>("a.b", "1.0");
+        call->timeout = 1400ms;
+        call->succeeded = request_->succeeded;
+        call->failed = request_->failed;
+        WexoService::getInstance().send(call);
+    }
+    ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks_ == calls; }));
+    EXPECT_EQ(code_, "");
+}
+
+TEST_F(WexoServiceTest, ACancelledCallGivesItsPlaceToTheNext) {
+    const auto end =
+        std::make_shared<std::counting_semaphore<>>(0); // the service's threads may outlive the test
+    gateway_.setHandler("slow", [end](const GatewayCall&) {
+        end->acquire();
+        return GatewayAnswer::success();
+    });
+    std::vector<std::shared_ptr<WexoExtRequest>> slow;
+    for (int i = 0; i < 7; ++i) {
+        slow.push_back(std::make_shared<WexoExtRequest>("slow", "1.0"));
+        WexoService::getInstance().send(slow.back());
+    }
+    EXPECT_TRUE(QTest::qWaitFor([&] { return gateway_.calls("slow").size() == 6; }));
+    for (const auto& call : slow)
+        call->cancel();
+    gateway_.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
+    EXPECT_TRUE(call("a.b").data);
+    EXPECT_EQ(gateway_.calls("slow").size(), 6u) << "the seventh never went out";
+    end->release(6);
+}
+
+TEST_F(WexoServiceTest, WaitsForAnAnswerButNotOnTheMainThread) {
+    gateway_.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(7); });
+    EXPECT_FALSE(WexoService::getInstance().sync_call(request_).isSucceed());
+    const auto other = std::make_shared<WexoExtRequest>("a.b", "1.0");
+    auto answer = std::async(std::launch::async, [&] { return WexoService::getInstance().sync_call(other); });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return answer.wait_for(0ms) == std::future_status::ready; }));
+    EXPECT_TRUE(answer.get().isSucceed());
+}
+
+TEST_F(WexoServiceTest, LongArgumentsGoInTheBody) {
+    gateway_.setHandler("a.b",
+                        [](const GatewayCall& call) { return GatewayAnswer::success(call.model["ids"]); });
+    for (const int count : {100, 600}) {
+        QVariantList ids;
+        for (int i = 0; i < count; ++i)
+            ids << 1'000'000'000 + i;
+        const Outcome outcome = call("a.b", {{"ids", ids}});
+        ASSERT_TRUE(outcome.data) << outcome.error->message.toStdString();
+        EXPECT_EQ(outcome.data->toList().size(), count);
+        EXPECT_EQ(service_.requests("/gw/").back().method, count == 600 ? "POST" : "GET");
+    }
+}
+
+TEST_F(WexoServiceTest, ARedirectNeverTakesTheSessionElsewhere) {
+    service::DevelopmentService other; // its routes lead home and to the usual service
+    for (const auto& [folder, base] : {std::pair("/home", other.baseUrl()), {"/away", service_.baseUrl()}})
+        other.server().Get(folder + std::string("/gw/a.b/1.0"),
+                           [base = base](const auto& request, auto& response) {
+                               response.set_redirect(base + request.target.substr(5));
+                           });
+    for (service::Gateway* each : {&gateway_, &other.gateway()})
+        each->setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
+    const QString base = QString::fromStdString(other.baseUrl());
+    configuration().setGateway(QUrl(base + "/home"));
+    EXPECT_TRUE(call("a.b").data);
+    configuration().setGateway(QUrl(base + "/away"));
+    EXPECT_TRUE(call("a.b").error);
+    EXPECT_TRUE(gateway_.calls("a.b").empty());
 }
 
 TEST_F(WexoServiceTest, PostsArgumentsAndFiles) {

@@ -1,3 +1,4 @@
+#include "Base/Core/LQLogFactory.h"
 #include "Statistics/EventFile.h"
 #include "Statistics/LQStatistics.h"
 #include "Statistics/LQTrackedPage.h"
@@ -95,6 +96,25 @@ TEST_F(Statistics, CountClicksAndEvents) {
     Page nameless{QString()};
     nameless.show();
     EXPECT_EQ(sink->events.size(), 2);
+}
+
+TEST_F(Statistics, ShowEachEventWhileSomebodyWatches) {
+    LQLogFactory& log = LQLogFactory::sharedInstance();
+    const quint64 level = log.systemLogLevel();
+    log.setSystemLogLevel(LQLogNothing);
+    ZKAnalytics::getInstance().setIdentity({.appKey = "key", .secret = "hidden", .channel = "100001"});
+    testing::internal::CaptureStderr();
+    for (const bool on : {false, true, false}) {
+        LQStatistics::setRealtimeTracking(on);
+        LQStatistics::commitEvent(on ? "watched" : "unseen");
+    }
+    const std::string shown = testing::internal::GetCapturedStderr();
+    log.setSystemLogLevel(level);
+    EXPECT_THAT(shown, testing::HasSubstr("watched"));
+    EXPECT_THAT(shown, testing::Not(testing::ContainsRegex("unseen|hidden")));
+    EXPECT_EQ(last()["appKey"], "key");
+    EXPECT_EQ(last()["channel"], "100001");
+    EXPECT_TRUE(LQStatistics::debugVerificationURL().isEmpty()) << "there is no page to open";
 }
 
 TEST(EventFile, KeepsOnlyTheLatest) {

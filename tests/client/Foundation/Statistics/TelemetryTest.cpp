@@ -3,13 +3,16 @@
 #include "Statistics/CrashReport/LQCrashReport.h"
 #include "Statistics/Telemetry/Dictionary/TelemetryDictionary.h"
 #include "Statistics/Telemetry/VNRestSendService.h"
+#include "Statistics/Telemetry/VNRestUtils.h"
 #include "Telemetry.h"
 #include "platform/CrashRecorder.h"
+#include "platform/SerialQueue.h"
 
 #include <QDir>
 #include <QTemporaryDir>
 
 #include <csignal>
+#include <unistd.h>
 
 namespace {
 
@@ -27,6 +30,22 @@ TEST(TelemetryPackage, HasTheServicesForm) {
     EXPECT_EQ(telemetryDeviceIdentifier("00:1A:2B:3C:4D:5E"), "7eea0b498f9cc0f7fc6b3eff0aab3fa973a5e491");
     EXPECT_EQ(telemetry::traceLine({.page = {}, .id = 7}, 1'500'000'000'999),
               "2017-07-14 10:40:00||1500000000999||ZK||7||-||-||-||-");
+}
+
+TEST(VNRestUtils, ReadAndCompareTexts) {
+    EXPECT_EQ(VNRestUtils::convertCSVToDict("a=1,=2,b,c=,d=x=y,a=3"),
+              (QVariantMap{{"a", "3"}, {"d", "x=y"}}));
+    const std::pair<const char*, qint32> codes[] = {{"", 0}, {"a", 97}, {"abc", 96354}, {"歌", -26}};
+    for (const auto& [text, code] : codes)
+        EXPECT_EQ(VNRestUtils::hashCode(text), code) << text;
+    const struct {
+        quint32 packed;
+        const char* system;
+        int order;
+    } versions[] = {
+        {40300, "4.3", 0}, {50140, "5.14", 0}, {110000, "11.0", 0}, {40300, "4.2", -1}, {40300, "5.0", 1}};
+    for (const auto& [packed, system, order] : versions)
+        EXPECT_EQ(VNRestUtils::compareSystemVersion(packed, system), order) << packed << system;
 }
 
 TEST(TelemetryPackage, RefusesWhatDoesNotFit) {
@@ -122,6 +141,24 @@ TEST_F(Reports, UnreadableOnesStayUnsent) {
     reportUntil([&] { return !isThere("Pelora音乐_b.crash"); });
     EXPECT_TRUE(isThere(unreadable));
     EXPECT_EQ(telemetry.events().size(), 1u);
+}
+
+int fillStack(int depth) {
+    volatile char frame[4096];
+    frame[0] = char(depth);
+    return depth < 0 ? 0 : fillStack(depth + 1) + frame[0]; // the stack ends before the numbers
+}
+
+TEST_F(Reports, AWorkersStackOverflowLeavesOneToo) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // workers don't survive a fork
+    EXPECT_EXIT(
+        {
+            platform::recordCrashes(LQCrashReport::folder(), "Pelora音乐");
+            platform::runInBackground([] { fillStack(0); });
+            pause();
+        },
+        testing::KilledBySignal(SIGSEGV), "");
+    EXPECT_EQ(LQCrashReport::reportsToSend(LQCrashReport::folder()).size(), 1);
 }
 
 TEST_F(Reports, AFaultOfThisRunIsSentByTheNext) {

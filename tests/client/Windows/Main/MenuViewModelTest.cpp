@@ -1,7 +1,7 @@
 #include "Account/LQUser.h"
 #include "Base/Environment/LQEnvironment.h"
+#include "Downloads/LQSongDownloadManager.h"
 #include "Main/Sidebar/LQMenuViewModel.h"
-#include "Neighbours/Neighbours.h"
 #include "Shell/LQShell.h"
 #include "SongLists/LQSongCollectService.h"
 #include "platform/NotificationCenter.h"

@@ -18,6 +18,8 @@ export function h(selector, properties = {}, ...children) {
 const shapes = {
     play: "M8 5.5v13a.8.8 0 0 0 1.2.7l10.4-6.5a.8.8 0 0 0 0-1.4L9.2 4.8A.8.8 0 0 0 8 5.5z",
     heart: "M12 20.3 4.6 13a4.9 4.9 0 0 1 0-7 4.9 4.9 0 0 1 7 0l.4.5.4-.5a4.9 4.9 0 0 1 7 0 4.9 4.9 0 0 1 0 7z",
+    folder: "M3 6.5A1.5 1.5 0 0 1 4.5 5h4.6l2 2.2h8.4A1.5 1.5 0 0 1 21 8.7v8.8a1.5 1.5 0 0 1-1.5 1.5h-15A1.5 1.5 0 0 1 3 17.5z",
+    trash: "M5 7h14M9.5 7V4.8h5V7M6.8 7l.9 12.2h8.6L17.2 7M10.3 10.5v5.2M13.7 10.5v5.2",
     note: "M9 17.5V5.8l10-2v11.7M9 17.5a2.8 2.8 0 1 1-5.6 0 2.8 2.8 0 0 1 5.6 0zm10-2a2.8 2.8 0 1 1-5.6 0 2.8 2.8 0 0 1 5.6 0z",
 };
 
@@ -27,8 +29,10 @@ export function icon(name) {
     return template.content.firstChild;
 }
 
-/** The service's picture in the size that is shown. */
+/** The service's picture in the size that is shown; covers of the user's own files as they are. */
 export const picture = (url, side) => {
+    if (!url?.startsWith("http"))
+        return url;
     const pixels = Math.round(side * devicePixelRatio);
     return `${url}@${pixels}w_${pixels}h_90q_1c_1e.jpg`;
 };

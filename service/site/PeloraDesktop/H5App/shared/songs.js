@@ -2,7 +2,7 @@ import {call, on, send} from "./bridge.js";
 import {h, icon, picture} from "./dom.js";
 import {t} from "./texts.js";
 
-let playing = ""; // the song's identifier
+let playing = {}; // the song, as the client names it
 let favourites = new Set();
 
 const clock = milliseconds => {
@@ -12,7 +12,8 @@ const clock = milliseconds => {
 
 function mark() {
     for (const row of document.querySelectorAll("[data-song]")) {
-        row.toggleAttribute("data-playing", row.dataset.song === playing);
+        row.toggleAttribute("data-playing", row.dataset.audio ? row.dataset.audio === String(playing.audioId)
+                                                              : row.dataset.song === String(playing.songId));
         const button = row.querySelector(".favourite");
         const isFavourite = favourites.has(row.dataset.song);
         button?.setAttribute("aria-pressed", isFavourite);
@@ -32,7 +33,7 @@ function follow() {
         return mark();
     followed = true;
     const showPlaying = song => {
-        playing = String(song?.songId ?? "");
+        playing = song ?? {};
         mark();
     };
     on("PlayItemChangedEvent", event => showPlaying(event.currentSong));
@@ -48,7 +49,10 @@ function follow() {
 
 /** Plays these songs, beginning with one of them. */
 export function play(songs, first = songs[0]) {
-    if (first)
+    if (first?.audioId) // on this machine
+        send("lqcommand://player/play",
+             {playlist: "mainlist", audioIds: songs.map(song => song.audioId).join(), audioId: first.audioId});
+    else if (first)
         send("lqcommand://player/play",
              {playlist: "mainlist", songIds: songs.map(song => song.songId).join(), songId: first.songId});
 }
@@ -61,10 +65,11 @@ function toggleFavourite(song) {
     call(`lqhybrid://song/${isFavourite ? "unfavorite" : "favorite"}`, {ids: song.songId}).then(fetchFavourites);
 }
 
-const link = (page, id, text) => h("a", {href: `../${page}/index.html?id=${id}`}, text);
+const link = (page, id, text) => id > 0 ? h("a", {href: `../${page}/index.html?id=${id}`}, text) : text ?? "";
+const favouriteButton = song => h("button.favourite", {click: () => toggleFavourite(song)}, icon("heart"));
 
-function row(song, songs, place) {
-    return h("li.song", {"data-song": song.songId, tabindex: 0, dblclick: () => play(songs, song),
+function row(song, songs, place, actions) {
+    return h("li.song", {"data-song": song.songId, "data-audio": song.audioId, tabindex: 0, dblclick: () => play(songs, song),
                          keydown: event => event.target === event.currentTarget && event.key === "Enter" &&
                                            play(songs, song)},
              h("span.place", {}, h("i", {}, String(place + 1)), h("span.bars", {}, h("b"), h("b"), h("b")),
@@ -74,14 +79,14 @@ function row(song, songs, place) {
              h("span.name", {title: song.songName}, song.songName),
              h("span.by", {}, link("artist-detail", song.artistId, song.artistName)),
              h("span.on", {}, link("album-detail", song.albumId, song.albumName)),
-             h("button.favourite", {click: () => toggleFavourite(song)}, icon("heart")),
+             actions(song),
              h("time", {}, clock(song.length)));
 }
 
 /** Songs in rows; a double click plays the list from there. */
-export function songList(songs, {compact = false} = {}) {
-    queueMicrotask(follow); // once the rows are in the page
-    const list = h("ol.songs", {}, songs.map((song, place) => row(song, songs, place)));
+export function songList(songs, {compact = false, actions = favouriteButton} = {}) {
+    setTimeout(follow); // once the rows are in the page
+    const list = h("ol.songs", {}, songs.map((song, place) => row(song, songs, place, actions)));
     list.classList.toggle("compact", compact);
     return list;
 }
