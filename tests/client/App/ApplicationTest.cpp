@@ -64,9 +64,6 @@ struct Settings : SettingsNeighbour {
     void rebuildTrayView() override { note("tray"); }
     void watchAudioDevices() override { note("sound devices"); }
 };
-struct Downloads : DownloadNeighbour {
-    void setUp() override { note("downloads"); }
-};
 
 struct Clicks : ZKAnalyticsSink {
     QStringList clicks;
@@ -105,7 +102,6 @@ struct ApplicationTest : Test {
         all = {};
         all.packages = std::make_shared<Packages>();
         all.settings = std::make_shared<Settings>();
-        all.download = std::make_shared<Downloads>();
     }
     ~ApplicationTest() override { Neighbours::all() = {}; }
 
@@ -127,8 +123,7 @@ struct ApplicationTest : Test {
 TEST_F(ApplicationTest, StartsItsModulesInTheirOrder) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
-    EXPECT_EQ(journalOfTest, QStringList({"offline pages", "settings", "tray",
-                                          "sound devices"})); // downloads: with the event loop
+    EXPECT_EQ(journalOfTest, QStringList({"offline pages", "settings", "tray", "sound devices"}));
     EXPECT_TRUE(app.window().isVisible());
 }
 
