@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QByteArray>
 #include <QStringList>
 #include <QUrl>
 #include <QVariantMap>
@@ -8,7 +7,6 @@
 
 #include <functional>
 #include <memory>
-#include <optional>
 
 // What the shell asks of modules that don't belong to it. A module takes its
 // place at start-up (Neighbours::all().player = ...); as long as nobody does,
@@ -23,15 +21,6 @@ struct PlayerPanels {
     std::function<QWidget*()> makeMiniPlayer;
     std::function<QWidget*()> makeFullScreenPlayer; // without it the main window fills the screen
     std::function<void()> toggleDesktopLyrics;
-};
-
-// Pages and their resources that are kept on this machine.
-class PackageNeighbour {
-public:
-    virtual ~PackageNeighbour() = default;
-    virtual void setUp(const QString& /*appKey*/) {}
-    virtual bool isResourceInstalled(const QUrl&) const { return false; }
-    virtual std::optional<QByteArray> resourceContentForURL(const QUrl&) const { return {}; }
 };
 
 class SettingsNeighbour {
@@ -79,7 +68,6 @@ struct Neighbours {
     }
 
     PlayerPanels playerPanels;
-    std::shared_ptr<PackageNeighbour> packages = std::make_shared<PackageNeighbour>();
     std::shared_ptr<SettingsNeighbour> settings = std::make_shared<SettingsNeighbour>();
     std::shared_ptr<SidebarNeighbour> sidebar = std::make_shared<SidebarNeighbour>();
     std::shared_ptr<MainWindowNeighbour> mainWindow = std::make_shared<MainWindowNeighbour>();

@@ -56,9 +56,6 @@ void note(const char* what) {
     *journal << QString::fromLatin1(what);
 }
 
-struct Packages : PackageNeighbour {
-    void setUp(const QString&) override { note("offline pages"); }
-};
 struct Settings : SettingsNeighbour {
     void setUp() override { note("settings"); }
     void rebuildTrayView() override { note("tray"); }
@@ -100,7 +97,6 @@ struct ApplicationTest : Test {
         journal = &journalOfTest;
         auto& all = Neighbours::all();
         all = {};
-        all.packages = std::make_shared<Packages>();
         all.settings = std::make_shared<Settings>();
     }
     ~ApplicationTest() override { Neighbours::all() = {}; }
@@ -123,7 +119,7 @@ struct ApplicationTest : Test {
 TEST_F(ApplicationTest, StartsItsModulesInTheirOrder) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
-    EXPECT_EQ(journalOfTest, QStringList({"offline pages", "settings", "tray", "sound devices"}));
+    EXPECT_EQ(journalOfTest, QStringList({"settings", "tray", "sound devices"}));
     EXPECT_TRUE(app.window().isVisible());
 }
 
