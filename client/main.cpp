@@ -1,6 +1,4 @@
 #include "App/AppDelegate.h"
-#include "Interim/InterimPlayList.h"
-#include "Interim/InterimPlayer.h"
 #include "Pages/Profile/WebProfile.h"
 #include "platform/ApplicationLifecycle.h"
 #include "platform/Drawing.h"
@@ -55,9 +53,6 @@ int main(int argc, char** argv) {
     platform::ApplicationLifecycle::instance();
     tonvale::setMainThreadRunner(platform::runOnMainThread);
 
-    const auto player = std::make_shared<InterimPlayer>();
-    Neighbours::all().player = player;
-    Neighbours::all().playerPanels.makePlayList = [player] { return new InterimPlayList(player); };
     AppDelegate delegate;
     QObject::connect(&instance, &platform::SingleInstance::activated, &delegate,
                      &AppDelegate::showCurrentWindow);

@@ -10,10 +10,10 @@
 #include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "PlayBarBinding.h"
+#include "Player/Service/LQPlayerService.h"
 #include "PlayerActions.h"
 #include "PlayerViews/PlayBar.h"
 #include "Shell/LQShell.h"
-#include "Song/LQSong.h"
 #include "Statistics/LQStatistics.h"
 #include "Storage/Module/UVFSCacheManager.h"
 #include "platform/ApplicationLifecycle.h"
@@ -64,6 +64,10 @@ private:
 
 const QString homePage = u"homerecommend"_s; // of controls that are on every page
 
+LQPlayerService& player() {
+    return LQPlayerService::sharedInstance();
+}
+
 void exec(const char* command, const QVariantMap& parameters = {}) {
     LQShell::sharedInstance().exec(QString::fromLatin1(command), parameters);
 }
@@ -82,7 +86,7 @@ AppDelegate::AppDelegate()
     platform::NotificationCenter::defaultCenter().addObserver(
         this, LQPlayerStatusChangedNotification, [this](const auto&) {
             // Between two songs the player stops as well.
-            if (Neighbours::all().player->playState() == PlayerNeighbour::Stopped)
+            if (player().playState() == LQPlayerService::Stopped)
                 platform::runOnMainThreadAfter(10s, this, [this] { quitUnlessNeeded(); });
         });
     for (const QString& change : {LQPlayItemChangedNotification, LQFavoriteSongDidChangeNotification})
@@ -107,7 +111,7 @@ AppDelegate::AppDelegate()
 void AppDelegate::refreshFavorite() {
     songIsFavorite_ = false;
     const auto& all = Neighbours::all();
-    const auto current = all.player->currentSong();
+    const auto current = player().currentSong();
     if (const qint64 song = current ? current->songId : 0; song > 0)
         all.songCollect->fetchFavoriteSongIds(QList{song},
                                               [this, self = QPointer(this), song](const auto& favorites) {
@@ -143,7 +147,7 @@ void AppDelegate::setupMainViewController() {
         {menu, navigation, &pages.contentView(), playBar,
          [] {
              auto& all = Neighbours::all();
-             if (!all.playerPanels.makeImmersivePlayer || !all.player->currentSong())
+             if (!all.playerPanels.makeImmersivePlayer || !player().currentSong())
                  return static_cast<QWidget*>(nullptr);
              LQStatistics::markNextPageShowFromControl(u"playbar.songcover"_s, u"player"_s);
              return all.playerPanels.makeImmersivePlayer();
@@ -155,7 +159,7 @@ void AppDelegate::setupMainViewController() {
     neighbours.mainWindow = std::make_shared<MainWindow>(*this, *container_);
     connectSidebar(*menu);
     connectNavigationBar(*navigation);
-    new PlayBarBinding(*playBar, remoteCommands_, this);
+    new PlayBarBinding(*playBar, this);
     mainMenu_ = new MainMenu(menuItems(), &window_);
 
     window_.setContentView(container_);
@@ -217,7 +221,7 @@ void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
 void AppDelegate::enterOrExitMiniMode() {
     if (!Neighbours::all().playerPanels.makeMiniPlayer)
         return;
-    miniMode_.enterOrExit(Neighbours::all().player->currentSong() != nullptr);
+    miniMode_.enterOrExit(player().currentSong() != nullptr);
 }
 
 void AppDelegate::showMainWindow() {
@@ -228,8 +232,7 @@ void AppDelegate::showMainWindow() {
 
 // The music goes on without a window; there's nothing else to stay for.
 void AppDelegate::quitUnlessNeeded() {
-    if (!window_.isVisible() && !miniMode_.isOn() &&
-        Neighbours::all().player->playState() != PlayerNeighbour::Playing)
+    if (!window_.isVisible() && !miniMode_.isOn() && !player().isPlaying())
         QApplication::quit();
 }
 
@@ -280,9 +283,7 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
             action();
         };
     };
-    const auto playOrPause = [] {
-        return Neighbours::all().player->playState() == PlayerNeighbour::Playing ? u"暂停"_s : u"播放"_s;
-    };
+    const auto playOrPause = [] { return player().isPlaying() ? u"暂停"_s : u"播放"_s; };
     const auto miniMode = [this] { return miniMode_.isOn() ? u"切换到主窗口"_s : u"切换到迷你模式"_s; };
     const auto fullScreen = [this] { return window_.isFullScreen() ? u"退出全屏"_s : u"进入全屏"_s; };
     const auto favoriteTitle = [this] { return songIsFavorite_ ? u"取消喜欢"_s : u"喜欢歌曲"_s; };

@@ -38,6 +38,7 @@ public:
     void checkForUpdate(bool background) { updates_.checkForUpdateInBackground(background); }
 
     LQMainWindow& window() { return window_; }
+    platform::MediaRemote& remote() { return remoteCommands_.remote(); }
     // Makes the main window's content.
     void setupMainViewController();
     // The page engine takes longer to load than all the rest: this runs once the

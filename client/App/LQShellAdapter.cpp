@@ -10,6 +10,7 @@
 #include "Neighbours/SongListCommands.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Pages/Profile/WebProfile.h"
+#include "Player/Service/PlayerCommands.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Shell/LQCommandURL.h"
 #include "Shell/LQShell.h"
@@ -68,6 +69,8 @@ void LQShellAdapter::setUp() {
     registerAccountCommands();
     registerSongListCommands();
     registerLinkCommands();
+    registerPlayerCommands();
+    registerPlayerPageCommands();
     registerWebContainerCommands();
     registerDebuggingCommands();
     LQCommandManager::sharedInstance().registerCommands<SidebarCommands>();
@@ -75,7 +78,6 @@ void LQShellAdapter::setUp() {
 
     const Neighbours& neighbours = Neighbours::all();
     neighbours.songCollect->registerLQShell();
-    neighbours.player->registerLQShell();
     LQLocalMusic::registerLQShell();
     neighbours.download->registerLQShell();
 }

@@ -2,9 +2,8 @@
 
 #include "Main/NavigationBar/LQNavigationVC.h"
 #include "Neighbours/Neighbours.h"
-#include "PlayerActions.h"
+#include "Player/Service/LQPlayerService.h"
 #include "Widgets/Button/LQIconButton.h"
-#include "platform/NotificationCenter.h"
 
 #include <QHBoxLayout>
 
@@ -32,20 +31,35 @@ struct Item {
 };
 
 const std::vector<Item>& items() {
-    static const QString source = u"touchbar"_s;
     static const std::vector<Item> all{
         {viewBack, u"nav_go_back"_s, {}, [](auto& history) { emit history.goBack(); }},
         {viewForward, u"nav_go_forward"_s, {}, [](auto& history) { emit history.goForward(); }},
         {viewRefresh, u"nav-refresh"_s, u"刷新页面"_s, [](auto& history) { emit history.refresh(); }},
         {windowMain, u"ic-minimal"_s, {}, [](auto&) { Neighbours::all().mainWindow->enterOrExitMiniMode(); }},
         {search, u"common-search-inner"_s, u"搜索"_s, [](auto&) { Neighbours::all().search->active(); }},
-        {playerPrev, u"play-previous"_s, u"播放上一首"_s, [](auto&) { PlayerActions::playPrevious(source); }},
-        {playerPlay, u"play-play"_s, u"播放/暂停"_s, [](auto&) { PlayerActions::playOrPause(source); }},
-        {playerNext, u"play-next"_s, u"播放下一首"_s, [](auto&) { PlayerActions::playNext(source); }},
-        {playerFav, u"menu_fav_btn_normal"_s, u"收藏/取消收藏"_s,
-         [](auto&) { PlayerActions::toggleFavorite(source, true); }},
+        {playerPrev, u"play-previous"_s, u"播放上一首"_s, {}},
+        {playerPlay, u"play-play"_s, u"播放/暂停"_s, {}},
+        {playerNext, u"play-next"_s, u"播放下一首"_s, {}},
+        {playerFav, u"menu_fav_btn_normal"_s, u"收藏/取消收藏"_s, {}},
     };
     return all;
+}
+
+void bindToPlayer(const QString& identifier, LQToolbarButton* button) {
+    LQPlayerService& player = LQPlayerService::sharedInstance();
+    LQPlayControlTracking::setPlaycontrol_userInfo(button, {{u"source"_s, u"touchbar"_s}});
+    if (identifier == playerPrev) {
+        player.bindPreviousButton(button);
+    } else if (identifier == playerNext) {
+        player.bindNextButton(button);
+    } else if (identifier == playerFav) {
+        player.bindFavoriteButton(button);
+    } else {
+        QObject::connect(button, &LQButton::toggled, button, [button](bool isPlaying) {
+            button->setIcon(isPlaying ? u"play-pause"_s : u"play-play"_s);
+        });
+        player.bindPlayButton(button);
+    }
 }
 
 std::unique_ptr<QWidget> makeHistoryGroup(LQNavigationVC& history) {
@@ -89,16 +103,11 @@ std::unique_ptr<QWidget> makeItemForIdentifier(const QString& identifier, LQNavi
         return button;
     button->setIcon(item->icon);
     button->setToolTip(item->toolTip);
-    QObject::connect(button.get(), &LQButton::clicked, &history, [&history, item] { item->action(history); });
-    if (identifier == playerPlay) {
-        const auto showState = [button = button.get()] {
-            const bool playing = Neighbours::all().player->playState() == PlayerNeighbour::Playing;
-            button->setIcon(playing ? u"play-pause"_s : u"play-play"_s);
-        };
-        platform::NotificationCenter::defaultCenter().addObserver(
-            button.get(), LQPlayerStatusChangedNotification, [showState](const auto&) { showState(); });
-        showState();
-    }
+    if (item->action)
+        QObject::connect(button.get(), &LQButton::clicked, &history,
+                         [&history, item] { item->action(history); });
+    else
+        bindToPlayer(identifier, button.get());
     if (identifier == viewBack || identifier == viewForward)
         QObject::connect(
             &history, &LQNavigationVC::navigationStatusChanged, button.get(),

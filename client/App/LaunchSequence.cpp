@@ -10,12 +10,17 @@
 #include "Library/LocalMusic/LQLocalMusic.h"
 #include "Neighbours/Neighbours.h"
 #include "Pages/Profile/WebProfile.h"
+#include "Player/NowPlaying/LQNowPlayingInfoUpdater.h"
 #include "Statistics/CrashReport/LQCrashReport.h"
 #include "Statistics/LQStatistics.h"
 #include "UsagePing.h"
 #include "platform/MainThread.h"
+#include "tonvale/KWMediaPlayerProxy.h"
+
+#include <QThreadPool>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -44,15 +49,22 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"commands, pages' events", [](auto&) { LQShellAdapter::setUp(); }},
         {"links, environment, style", [](auto&) { LQCommonAdapter::setUp(); }},
         {"settings, hot keys", [](auto&) { Neighbours::all().settings->setUp(); }},
-        {"clicks on the player's controls", [](auto&) { Neighbours::all().player->setUpTracking(); }},
         {"music database", [](auto&) { LQDBManager::sharedInstance(); }},
         {"local music", [](auto&) { LQLocalMusic::setupLocalMusic(); }},
         {"main window", [](auto& app) { app.setupMainViewController(); }},
         {"updates", [](auto& app) { app.afterFirstPaint([&app] { app.checkForUpdate(true); }); }},
-        {"player", [](auto&) { Neighbours::all().player->setUp(); }},
+        {"player in the desktop's controls", [](auto& app) { LQNowPlayingInfoUpdater::setUp(app.remote()); }},
         {"tray", [](auto&) { Neighbours::all().settings->rebuildTrayView(); }},
         {"sound devices", [](auto&) { Neighbours::all().settings->watchAudioDevices(); }},
         {"downloads", [](auto&) { platform::runOnMainThread([] { Neighbours::all().download->setUp(); }); }},
+        // When the pages' engine has started, so that the first song finds them there.
+        {"decoders",
+         [](auto& app) {
+             app.afterFirstPaint([&app] {
+                 platform::runOnMainThreadAfter(
+                     2s, &app, [] { QThreadPool::globalInstance()->start(tonvale::loadDecoders); });
+             });
+         }},
         {"network", [](auto& app) { app.afterFirstPaint([] { LQReachabilityManager::sharedIntance(); }); }},
         {"song details that pages fetch", [](auto&) { announceAnswersForPages(); }},
     };

@@ -1,11 +1,8 @@
 #include "PlayBarBinding.h"
 
-#include "Neighbours/Neighbours.h"
-#include "PlayerActions.h"
+#include "Player/Service/LQPlayerService.h"
 #include "PlayerViews/PlayBar.h"
-#include "RemoteCommands.h"
 #include "Shell/LQShell.h"
-#include "Song/LQSong.h"
 #include "platform/NotificationCenter.h"
 
 using namespace Qt::StringLiterals;
@@ -17,17 +14,16 @@ constexpr int clockStep = 250; // the knob moves by about a pixel, the seconds n
 
 } // namespace
 
-PlayBarBinding::PlayBarBinding(PlayBar& bar, RemoteCommands& remote, QObject* parent)
-    : QObject(parent), bar_(bar), remote_(remote) {
-    connect(&bar, &PlayBar::playOrPause, this, [] { PlayerActions::playOrPause(source); });
-    connect(&bar, &PlayBar::playPrevious, this, [] { PlayerActions::playPrevious(source); });
-    connect(&bar, &PlayBar::playNext, this, [] { PlayerActions::playNext(source); });
-    connect(&bar, &PlayBar::seek, this, [this](double ratio) {
-        Neighbours::all().player->seek(ratio);
+PlayBarBinding::PlayBarBinding(PlayBar& bar, QObject* parent) : QObject(parent), bar_(bar) {
+    LQPlayerService& player = LQPlayerService::sharedInstance();
+    connect(&bar, &PlayBar::playOrPause, this, [&player] { player.playOrPause(source); });
+    connect(&bar, &PlayBar::playPrevious, this, [&player] { player.playPrevious(source); });
+    connect(&bar, &PlayBar::playNext, this, [&player] { player.playNext(source); });
+    connect(&bar, &PlayBar::seek, this, [this, &player](double ratio) {
+        player.seek(ratio);
         update();
     });
-    connect(&bar, &PlayBar::volumeChanged, this,
-            [](double volume) { Neighbours::all().player->setVolume(volume); });
+    connect(&bar, &PlayBar::volumeChanged, &player, &LQPlayerService::setVolume);
     const auto run = [](const char* command) {
         return [command] { LQShell::sharedInstance().exec(QString::fromLatin1(command)); };
     };
@@ -36,21 +32,17 @@ PlayBarBinding::PlayBarBinding(PlayBar& bar, RemoteCommands& remote, QObject* pa
     for (const QString& change : {LQPlayItemChangedNotification, LQPlayerStatusChangedNotification})
         platform::NotificationCenter::defaultCenter().addObserver(this, change,
                                                                   [this](const auto&) { update(); });
-    platform::NotificationCenter::defaultCenter().addObserver(
-        this, LQPlayerVolumeChangedNotification, [this](const auto&) {
-            this->bar_.showVolume(Neighbours::all().player->volume());
-            this->remote_.showPlayer();
-        });
+    connect(&player, &LQPlayerService::volumeChanged, &bar, &PlayBar::showVolume);
     update();
 }
 
 void PlayBarBinding::update() {
-    const PlayerNeighbour& player = *Neighbours::all().player;
+    const LQPlayerService& player = LQPlayerService::sharedInstance();
     if (const auto song = player.currentSong())
         bar_.showSong(PlayBar::Song{song->songName, song->singers, song->albumLogo});
     else
         bar_.showSong({});
-    const bool playing = player.playState() == PlayerNeighbour::Playing;
+    const bool playing = player.isPlaying();
     bar_.showPlaying(playing);
     bar_.showVolume(player.volume());
     showProgress();
@@ -58,12 +50,11 @@ void PlayBarBinding::update() {
         clock_.start(clockStep, this);
     else
         clock_.stop();
-    remote_.showPlayer();
 }
 
 void PlayBarBinding::showProgress() {
-    const PlayerNeighbour& player = *Neighbours::all().player;
-    bar_.showProgress(player.position(), player.duration());
+    const LQPlayerService& player = LQPlayerService::sharedInstance();
+    bar_.showProgress(player.playbackTime(), player.duration());
 }
 
 void PlayBarBinding::timerEvent(QTimerEvent*) {

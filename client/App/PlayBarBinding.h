@@ -4,13 +4,12 @@
 #include <QObject>
 
 class PlayBar;
-class RemoteCommands;
 
-// Keeps the play bar and the desktop's controls in step with the player.
+// Keeps the play bar in step with the player.
 class PlayBarBinding : public QObject {
     Q_OBJECT
 public:
-    PlayBarBinding(PlayBar& bar, RemoteCommands& remote, QObject* parent = nullptr);
+    explicit PlayBarBinding(PlayBar& bar, QObject* parent = nullptr);
 
 protected:
     void timerEvent(QTimerEvent* event) override;
@@ -20,6 +19,5 @@ private:
     void showProgress();
 
     PlayBar& bar_;
-    RemoteCommands& remote_;
     QBasicTimer clock_; // runs while something plays
 };

@@ -1,7 +1,7 @@
 #include "PlayerActions.h"
 
 #include "Neighbours/Neighbours.h"
-#include "Song/LQSong.h"
+#include "Player/Service/LQPlayerService.h"
 
 using namespace Qt::StringLiterals;
 
@@ -11,36 +11,30 @@ namespace {
 
 constexpr double volumeStep = 0.1;
 
-PlayerNeighbour& player() {
-    return *Neighbours::all().player;
+LQPlayerService& player() {
+    return LQPlayerService::sharedInstance();
 }
 
 } // namespace
 
 void playOrPause(const QString& source) {
-    player().trackPlayControl(u"playOrPause"_s, source);
-    if (player().playState() == PlayerNeighbour::Playing)
-        player().pause();
-    else
-        player().play();
+    player().playOrPause(source);
 }
 
 void playPrevious(const QString& source) {
-    player().trackPlayControl(u"previous"_s, source);
-    player().playPrevious();
+    player().playPrevious(source);
 }
 
 void playNext(const QString& source) {
-    player().trackPlayControl(u"next"_s, source);
-    player().playNext();
+    player().playNext(source);
 }
 
 void volumeUp() {
-    player().setVolume(std::min(player().volume() + volumeStep, 1.0));
+    player().setVolume(player().volume() + volumeStep);
 }
 
 void volumeDown() {
-    player().setVolume(std::max(player().volume() - volumeStep, 0.0));
+    player().setVolume(player().volume() - volumeStep);
 }
 
 void toggleFavorite(const QString& source, bool quiet) {
@@ -50,7 +44,7 @@ void toggleFavorite(const QString& source, bool quiet) {
         return;
     const auto songCollect = Neighbours::all().songCollect;
     songCollect->fetchFavoriteSongIds(QList{song}, [=](const QList<qint64>& favorites) {
-        player().trackPlayControl(u"favorite"_s, source);
+        player().trackFavorite(source);
         if (favorites.contains(song))
             songCollect->unfavoriteSongs({song}, [](bool) {});
         else

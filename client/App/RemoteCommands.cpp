@@ -1,8 +1,6 @@
 #include "RemoteCommands.h"
 
-#include "Neighbours/Neighbours.h"
-#include "PlayerActions.h"
-#include "Song/LQLocalSong.h"
+#include "Player/Service/LQPlayerService.h"
 
 using namespace Qt::StringLiterals;
 
@@ -14,16 +12,12 @@ namespace {
 const QString source = u"remote-control"_s;
 constexpr auto dragTime = 2s;
 
-PlayerNeighbour& player() {
-    return *Neighbours::all().player;
+LQPlayerService& player() {
+    return LQPlayerService::sharedInstance();
 }
 
 void trackPlayOrPause() {
-    player().trackPlayControl(u"playOrPause"_s, source);
-}
-
-MediaRemote::Time microseconds(double seconds) {
-    return MediaRemote::Time(qint64(seconds * 1e6));
+    player().trackPlayOrPause(source);
 }
 
 } // namespace
@@ -32,9 +26,9 @@ RemoteCommands::RemoteCommands(QObject* parent) : QObject(parent) {
     lazyTrackPause_.setSingleShot(true);
     lazyTrackPause_.setInterval(dragTime);
     connect(&lazyTrackPause_, &QTimer::timeout, this, trackPlayOrPause);
-    connect(&remote_, &MediaRemote::togglePlayPause, this, [] { PlayerActions::playOrPause(source); });
-    connect(&remote_, &MediaRemote::previous, this, [] { PlayerActions::playPrevious(source); });
-    connect(&remote_, &MediaRemote::next, this, [] { PlayerActions::playNext(source); });
+    connect(&remote_, &MediaRemote::togglePlayPause, this, [] { player().playOrPause(source); });
+    connect(&remote_, &MediaRemote::previous, this, [] { player().playPrevious(source); });
+    connect(&remote_, &MediaRemote::next, this, [] { player().playNext(source); });
     connect(&remote_, &MediaRemote::play, this, &RemoteCommands::play);
     connect(&remote_, &MediaRemote::pause, this, &RemoteCommands::pause);
     connect(&remote_, &MediaRemote::changePosition, this, &RemoteCommands::changePosition);
@@ -59,21 +53,4 @@ void RemoteCommands::changePosition(MediaRemote::Time position) {
     lazyTrackPause_.stop();
     positionChanged_ = true;
     player().seek(std::chrono::duration<double>(position).count() / duration);
-}
-
-void RemoteCommands::showPlayer() {
-    if (const auto song = player().currentSong()) {
-        const auto local = std::dynamic_pointer_cast<LQLocalSong>(song);
-        remote_.setSong(MediaRemote::Song{QString::number(local ? local->audioId : song->songId),
-                                          song->songName, song->singers, song->albumName,
-                                          QUrl(song->albumLogo), microseconds(player().duration())});
-    } else {
-        remote_.setSong({});
-    }
-    const auto state = player().playState();
-    remote_.setPlayback(state == PlayerNeighbour::Playing  ? MediaRemote::State::Playing
-                        : state == PlayerNeighbour::Paused ? MediaRemote::State::Paused
-                                                           : MediaRemote::State::Stopped,
-                        microseconds(player().position()));
-    remote_.setVolume(player().volume());
 }

@@ -4,16 +4,13 @@
 
 #include <QTimer>
 
-// Media keys and the desktop's own controls move the player, and are shown what
-// it plays.
+// Media keys and the desktop's own controls move the player.
 class RemoteCommands : public QObject {
     Q_OBJECT
 public:
     explicit RemoteCommands(QObject* parent = nullptr);
 
     platform::MediaRemote& remote() { return remote_; }
-    // What plays now; at each change of the song, the state, the position or the volume.
-    void showPlayer();
 
 private:
     void play();

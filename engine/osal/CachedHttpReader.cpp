@@ -54,8 +54,16 @@ int32_t CachedHttpReader::readAhead(int64_t position, uint8_t* target, int32_t s
         const std::lock_guard lock(mutex_);
         ahead_ = std::make_unique<HttpWindowReader>(
             settings_, stop_, verified_ ? std::optional(cache_.source()) : std::nullopt);
+        if (lead_)
+            ahead_->setLead(*lead_);
     }
     return ahead_->readAt(position, target, size);
+}
+
+void CachedHttpReader::setLead(int32_t bytes) {
+    lead_ = bytes;
+    if (ahead_)
+        ahead_->setLead(bytes);
 }
 
 int64_t CachedHttpReader::size() const {

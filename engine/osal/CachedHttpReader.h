@@ -6,6 +6,7 @@
 
 #include <condition_variable>
 #include <mutex>
+#include <optional>
 #include <thread>
 
 namespace tonvale {
@@ -25,6 +26,7 @@ public:
     int64_t size() const override;
     int32_t httpStatus() const override;
     bool isLocal() const override { return false; }
+    void setLead(int32_t bytes) override;
 
 private:
     enum class State { loading, complete, failed, cacheLost };
@@ -45,6 +47,7 @@ private:
     bool verified_ = false; // the server has confirmed what the cache held at the start
     State state_ = State::loading;
     std::unique_ptr<HttpWindowReader> ahead_; // the reading thread's own
+    std::optional<int32_t> lead_;             // likewise
     std::jthread thread_;                     // last: it uses all of the above
 };
 

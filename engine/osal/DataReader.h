@@ -15,6 +15,8 @@ public:
     virtual int64_t size() const = 0; // -1: unknown
     virtual int32_t httpStatus() const { return 0; }
     virtual bool isLocal() const { return true; } // reading anywhere costs next to nothing
+    // How far before the place of its next jumps the one who reads will look about.
+    virtual void setLead(int32_t /*bytes*/) {}
     virtual bool canSeek() const { return true; } // false: each read goes on where the last one ended
 };
 

@@ -32,6 +32,7 @@ HttpDownload::End HttpDownload::run(int64_t from, const HttpFileIdentity* known,
         file = *known;
     bool told = false;
     bool failed = false;
+    bool ended = false;
 
     for (int fruitless = 0; fruitless < mostFruitlessTries;) {
         bool fromStart = false;
@@ -40,6 +41,11 @@ HttpDownload::End HttpDownload::run(int64_t from, const HttpFileIdentity* known,
             status_ = answer.status;
             if (!settings_->headerTold.exchange(true))
                 settings_->observer->onHttpHeader(answer.status);
+            // "Nothing behind this": of a file whose size nobody told, its end.
+            if (answer.status == 416 && position > 0 && (!file || file->size < 0)) {
+                ended = true;
+                return false;
+            }
             if (answer.status != 200 && !(answer.status == 206 && answer.from == position)) {
                 failed = true;
                 return false;
@@ -75,6 +81,8 @@ HttpDownload::End HttpDownload::run(int64_t from, const HttpFileIdentity* known,
         const TransferEnd end = transfer_.get(request, onAnswer, onBytes, stop);
         if (end == TransferEnd::cancelled)
             return End::cancelled;
+        if (ended)
+            return End::complete;
         if (end == TransferEnd::complete && !failed && (file->size < 0 || position >= file->size))
             return End::complete;
         if (fromStart && !failed) {

@@ -11,6 +11,7 @@
 #include <optional>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 namespace tonvale {
 namespace {
@@ -199,12 +200,37 @@ struct HttpTransfer::Handles {
     }
 };
 
+// The handles of transfers that have ended, with the connections they keep: the next
+// song of the same server needs none of its own.
+struct HttpTransfer::Rested {
+    std::mutex mutex;
+    std::vector<std::unique_ptr<Handles>> handles;
+
+    static Rested& instance() {
+        static auto* const rested = new Rested; // never destroyed: transfers may end while the process does
+        return *rested;
+    }
+};
+
 HttpTransfer::HttpTransfer() {
     SharedCaches::handle();
-    handles_ = std::make_unique<Handles>();
+    Rested& rested = Rested::instance();
+    const std::lock_guard lock(rested.mutex);
+    if (rested.handles.empty()) {
+        handles_ = std::make_unique<Handles>();
+    } else {
+        handles_ = std::move(rested.handles.back());
+        rested.handles.pop_back();
+    }
 }
 
-HttpTransfer::~HttpTransfer() = default;
+HttpTransfer::~HttpTransfer() {
+    constexpr size_t mostRested = 2; // a song has one for its file and one ahead of it
+    Rested& rested = Rested::instance();
+    const std::lock_guard lock(rested.mutex);
+    if (handles_ && rested.handles.size() < mostRested)
+        rested.handles.push_back(std::move(handles_));
+}
 
 HttpTransfer::End HttpTransfer::get(const Request& request,
                                     const std::function<bool(const HttpAnswer&)>& onAnswer,
@@ -250,15 +276,16 @@ HttpTransfer::End HttpTransfer::get(const Request& request,
 
 int HttpTransfer::connectTo(const std::string& host, int port, std::chrono::milliseconds patience,
                             const std::stop_token& stop) {
-    const HttpTransfer transfer;
-    CURL* easy = transfer.handles_->easy;
+    SharedCaches::handle();
+    Handles handles;
+    CURL* easy = handles.easy;
     curl_easy_setopt(easy, CURLOPT_URL, ("http://" + host + ":" + std::to_string(port)).c_str());
     curl_easy_setopt(easy, CURLOPT_CONNECT_ONLY, 1L);
     curl_easy_setopt(easy, CURLOPT_NOPROXY, "*");
     curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);
     curl_socket_t active = CURL_SOCKET_BAD;
-    if (transfer.handles_->run(Clock::now(), patience, stop) != CURLE_OK ||
+    if (handles.run(Clock::now(), patience, stop) != CURLE_OK ||
         curl_easy_getinfo(easy, CURLINFO_ACTIVESOCKET, &active) != CURLE_OK || active == CURL_SOCKET_BAD)
         return -1;
     const int socket = ::fcntl(active, F_DUPFD_CLOEXEC, 0); // the library closes its own

@@ -49,6 +49,7 @@ public:
 
 private:
     struct Handles;
+    struct Rested;
     std::unique_ptr<Handles> handles_;
 };
 

@@ -14,8 +14,6 @@ namespace {
 constexpr int64_t windowSize = 1 << 20;
 constexpr int64_t keptBehind = 128 << 10;   // parsers step back a little
 constexpr int64_t worthWaiting = 128 << 10; // ahead: sooner there by reading on than by a new request
-constexpr int64_t lead =
-    64 << 10; // parsers look about after a jump: without it a FLAC takes 10 requests, not 5
 
 } // namespace
 
@@ -41,7 +39,7 @@ int32_t HttpWindowReader::readAt(int64_t position, uint8_t* target, int32_t size
         return 0;
     readPosition_ = position;
     if (!covers(position)) {
-        begin_ = end_ = std::max<int64_t>(0, position - lead);
+        begin_ = end_ = std::max<int64_t>(0, position - lead_);
         state_ = State::loading;
         request_.request_stop();
         request_ = {};

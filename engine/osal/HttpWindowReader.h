@@ -23,6 +23,7 @@ public:
     int64_t size() const override;
     int32_t httpStatus() const override { return download_.status(); }
     bool isLocal() const override { return false; }
+    void setLead(int32_t bytes) override { lead_ = bytes; }
 
 private:
     enum class State { idle, loading, complete, failed };
@@ -44,6 +45,8 @@ private:
     int64_t begin_ = 0;         // the window: [begin_, end_)
     int64_t end_ = 0;
     int64_t readPosition_ = 0;
+    // The reading thread's own. Parsers look about after a jump: with none a FLAC takes 10 requests, not 5.
+    int32_t lead_ = 64 << 10;
     State state_ = State::idle;
     std::stop_source request_;                   // for the window's current place; stopped when it moves
     std::stop_source running_{std::nostopstate}; // the loading thread's own: what it works on

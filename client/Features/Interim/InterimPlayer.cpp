@@ -156,9 +156,8 @@ void InterimPlayer::pause() {
 }
 
 void InterimPlayer::seek(double ratio) {
-    const tonvale::MediaTime whole = player_.duration();
-    if (whole.value > 0)
-        player_.setPosition({qint64(double(whole.value) * std::clamp(ratio, 0.0, 1.0)), whole.timescale});
+    if (const double whole = duration(); whole > 0)
+        player_.setPosition({qint64(whole * 1000 * std::clamp(ratio, 0.0, 1.0))});
 }
 
 void InterimPlayer::setVolume(double volume) {
@@ -190,6 +189,9 @@ double InterimPlayer::position() const {
 }
 
 double InterimPlayer::duration() const {
+    const auto song = queue_.current();
+    if (player_.isDurationGuessed() && song && song->length > 0)
+        return double(song->length);
     const tonvale::MediaTime time = player_.duration();
     return double(time.value) / time.timescale;
 }

@@ -32,7 +32,8 @@ LQFunctionRouteCommand::Operation openDetailPage(const QString& page) {
 
 void playSongs(const QVariantMap& param) {
     if (const QString ids = text(param, u"id"_s); !ids.isEmpty())
-        Neighbours::all().player->playWithSongIds(ids.split(u','), u"mainlist"_s);
+        LQShell::sharedInstance().exec(u"lqcommand://player/play"_s,
+                                       {{u"playlist"_s, u"mainlist"_s}, {u"songIds"_s, ids}});
 }
 
 void search(const QVariantMap& param) {

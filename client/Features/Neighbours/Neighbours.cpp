@@ -42,16 +42,6 @@ Neighbours& Neighbours::all() {
     return neighbours;
 }
 
-void PlayerNeighbour::registerLQShell() {
-    LQMissingCommand::registerFor(u"电台"_s, {u"lqcommand://radio/guess"_s, u"lqcommand://radio/private"_s,
-                                              u"lqcommand://radio/different"_s, u"lqcommand://radio/artist"_s,
-                                              u"lqcommand://radio/similarSong"_s});
-}
-
-void PlayerNeighbour::playWithSongIds(const QStringList&, const QString&) {
-    tellMissing(u"播放"_s);
-}
-
 void SongCollectNeighbour::registerLQShell() {
     LQMissingCommand::registerFor(u"添加到歌单"_s, {u"lqcommand://song/addToCollect"_s});
 }

@@ -26,36 +26,7 @@ inline const QString LQFavoriteSongDidChangeNotification =
     QStringLiteral("LQFavoriteSongDidChangeNotification");
 inline const QString LQCollectSongsDidChangeNotification = // collectId
     QStringLiteral("LQCollectSongsDidChangeNotification");
-inline const QString LQPlayItemChangedNotification = QStringLiteral("LQPlayItemChangedNotification");
-inline const QString LQPlayerStatusChangedNotification = QStringLiteral("LQPlayerStatusChangedNotification");
-inline const QString LQPlayerVolumeChangedNotification = QStringLiteral("LQPlayerVolumeChangedNotification");
 inline const QString LQSongDownloadCountNotification = QStringLiteral("LQSongDownloadCountNotification");
-
-class LQSong;
-
-class PlayerNeighbour {
-public:
-    enum State { Playing, Paused, Stopped };
-
-    virtual ~PlayerNeighbour() = default;
-    virtual void setUp() {}
-    virtual void setUpTracking() {} // of clicks on its controls, and of sharing
-    virtual void registerLQShell(); // its commands and page events
-    virtual void playWithSongIds(const QStringList& songIds, const QString& playlist);
-    virtual void play() {}
-    virtual void pause() {}
-    // A click on a control ("playOrPause", "favorite", ...) and where: "mainmenu", "remote-control", ...
-    virtual void trackPlayControl(const QString& /*control*/, const QString& /*source*/) {}
-    virtual void playNext() {}
-    virtual void playPrevious() {}
-    virtual void seek(double) {} // 0 to 1 of the song
-    virtual State playState() const { return Stopped; }
-    virtual std::shared_ptr<LQSong> currentSong() const { return nullptr; }
-    virtual double position() const { return 0; } // seconds
-    virtual double duration() const { return 0; } // seconds; 0: not known
-    virtual double volume() const { return 1; }
-    virtual void setVolume(double) {} // announced
-};
 
 // The player's views. Each is made anew and belongs to the caller. A function
 // that isn't there hides the controls that would call it.
@@ -169,7 +140,6 @@ struct Neighbours {
         return typeid(neighbour) != typeid(Neighbour);
     }
 
-    std::shared_ptr<PlayerNeighbour> player = std::make_shared<PlayerNeighbour>();
     PlayerPanels playerPanels;
     std::shared_ptr<SongCollectNeighbour> songCollect = std::make_shared<SongCollectNeighbour>();
     std::shared_ptr<DownloadNeighbour> download = std::make_shared<DownloadNeighbour>();

@@ -56,6 +56,14 @@ void ZKAnalytics::sendCustomHit(const QString& label, const QVariantMap& propert
     send(u"custom"_s, {{u"label"_s, label}, {u"properties"_s, properties}});
 }
 
+void ZKAnalytics::sendMonitorRow(const QString& scheme, const QString& table, const QVariantMap& dimensions,
+                                 const QVariantMap& measures) {
+    send(QStringLiteral("monitor"), {{QStringLiteral("scheme"), scheme},
+                                     {QStringLiteral("table"), table},
+                                     {QStringLiteral("dimensions"), dimensions},
+                                     {QStringLiteral("measures"), measures}});
+}
+
 void ZKAnalytics::updateUserAccount(const QString& nick, const QString& userId) {
     send(u"user"_s, {{u"nick"_s, nick}, {u"userId"_s, userId}});
 }

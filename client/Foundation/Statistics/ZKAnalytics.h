@@ -37,6 +37,8 @@ public:
     void pageDisAppear(const QString& page);
     void sendControlHit(const QString& page, const QString& control, const QVariantMap& properties);
     void sendCustomHit(const QString& label, const QVariantMap& properties);
+    void sendMonitorRow(const QString& scheme, const QString& table, const QVariantMap& dimensions,
+                        const QVariantMap& measures);
     void updateUserAccount(const QString& nick, const QString& userId);
 
 private:

@@ -26,6 +26,10 @@ struct MediaTime {
 // main thread. Until then events are delivered on the engine's message thread.
 TONVALE_EXPORT void setMainThreadRunner(std::function<void(std::function<void()>)> runner);
 
+// Loads the readers and decoders of songs, 50 ms of work that the first song would wait
+// for. Any thread.
+TONVALE_EXPORT void loadDecoders();
+
 // One player: one source at a time, all calls on the main thread.
 // States: 1 opening, 2 playing, 3 paused, 4 stopped, 5 prepared.
 class TONVALE_EXPORT KWMediaPlayerProxy {
@@ -53,6 +57,8 @@ public:
 
     MediaTime getPosition() const;
     MediaTime duration() const; // 0 while opening or stopped
+    // Of a stream that tells no length: a better source, such as the service, should be believed.
+    bool isDurationGuessed() const;
     int32_t getPlayStatus() const;
     int64_t fileSize() const;     // bytes; -18 without a source
     void setVolume(float volume); // 0 to 1

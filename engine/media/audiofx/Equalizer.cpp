@@ -15,7 +15,9 @@ class Equalizer final : public AudioEffect {
         if (parameter.size() != 2 || parameter[0] != bandLevel || parameter[1] < 0 ||
             parameter[1] >= bandCount)
             return badArgument;
-        gains_[size_t(parameter[1])] = std::round(float(value) / 100); // whole decibels, halves away from 0
+        constexpr float largest = 20; // decibels: beyond, the limiter is all that is heard
+        const float gain = std::round(float(value) / 100); // whole ones, halves away from 0
+        gains_[size_t(parameter[1])] = std::clamp(gain, -largest, largest);
         return 0;
     }
 

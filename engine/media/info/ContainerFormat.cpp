@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -50,6 +51,14 @@ int64_t endBeforeTags(DataReader& reader) {
     return end;
 }
 
+// One ADTS frame and a tag: probes look for more frames, or take the tag for an MP3's.
+bool isAacBeforeTag(std::span<const uint8_t> bytes) {
+    if (bytes.size() < 7 || bytes[0] != 0xff || (bytes[1] & 0xf6) != 0xf0)
+        return false;
+    const size_t length = (size_t(bytes[3]) & 3) << 11 | size_t(bytes[4]) << 3 | bytes[5] >> 5;
+    return length >= 7 && length + 3 <= bytes.size() && std::memcmp(&bytes[length], "ID3", 3) == 0;
+}
+
 bool isPlayable(const AVInputFormat& format) {
     static constexpr std::string_view names[] = {
         "mp3", "aac",    "wav", "w64", "amr", "flac", "mov,mp4,m4a,3gp,3g2,mj2",
@@ -80,6 +89,8 @@ ContainerFormat identifyContainer(DataReader& reader, const std::string& address
             return {Kind::asf, nullptr, start};
         if (had >= 5 && std::memcmp(bytes.data(), "ADIF", 4) == 0)
             return {Kind::adif, nullptr, start};
+        if (isAacBeforeTag(std::span(bytes).first(size_t(std::max(had, 0)))))
+            return {Kind::library, av_find_input_format("aac"), start, endBeforeTags(reader)};
 
         const bool last = had < wanted || wanted * 8 > 256 * 1024;
         if (last && FreeFormatSource::isOne(std::span(bytes).first(size_t(had))))

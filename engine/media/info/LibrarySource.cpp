@@ -134,6 +134,7 @@ void LibrarySource::describeLength() {
         audio_.totalFrames = lengthWithoutPadding(frames);
     else if (!isTagWrong || frames + audio_.skipFrames == tag.allFrames)
         audio_.totalFrames = tag.soundFrames;
+    audio_.isDurationGuessed = isGuess && !canCountFrames();
     frames = limitLength(frames);
     if (video_)
         video_->setOrigin(av_rescale_q(firstTimestamp_, stream_->time_base, {1, 1000}) +
@@ -289,6 +290,8 @@ int32_t LibrarySource::seekToSample(int64_t sample) {
                               stream_->codecpar->frame_size > 0;
     context_->flags =
         isCalculated ? context_->flags | AVFMT_FLAG_FAST_SEEK : context_->flags & ~AVFMT_FLAG_FAST_SEEK;
+    // Then the demuxer reads on from its first jump, else it looks about.
+    input_.reader().setLead(isCalculated ? 0 : 64 << 10);
     timeOrigin_ = firstTimestamp_;
     // Some containers only find a place near the wanted one: then from further ahead.
     for (const int64_t ahead : {int64_t(0), rate, 10 * rate, sample}) {

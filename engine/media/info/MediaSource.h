@@ -40,8 +40,9 @@ struct AudioStream {
     KWAudioFormat format;        // as the container tells it; the decoder may know better
     bool floatSamples = false;   // "#WMA" only: samples are 32-bit floats
     int64_t durationMs = 0;      // 0: unknown
-    uint32_t skipFrames = 0;     // encoder delay: sample frames to drop at the very start
-    int64_t totalFrames = 0;     // sample frames after that when an encoder padded the end; else 0
+    bool isDurationGuessed = false; // from the first frames' bit rate
+    uint32_t skipFrames = 0;        // encoder delay: sample frames to drop at the very start
+    int64_t totalFrames = 0;        // sample frames after that when an encoder padded the end; else 0
 };
 
 struct MediaFrame {

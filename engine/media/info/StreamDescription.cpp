@@ -197,7 +197,7 @@ int32_t runUpFrames(uint32_t codec) {
         return 12; // the bit reservoir reaches up to 511 bytes back: 11 frames at the lowest rate, and one
                    // overlaps
     case fourCC(" AAC"):
-        return 3; // the filter banks of the core and of its band replication overlap
+        return 32; // filter banks overlap by 3; band replication tells its levels whole only twice a second
     case fourCC(" AMR"):
         return 10; // 200 ms, after which the predictor has forgotten where it came from
     case fourCC(" DTS"):

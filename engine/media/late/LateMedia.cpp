@@ -3,6 +3,7 @@
 // first song is opened, on the player's own thread.
 #include "Log.h"
 #include "MediaLibrary.h"
+#include "tonvale/KWMediaPlayerProxy.h"
 
 #include <dlfcn.h>
 
@@ -30,6 +31,10 @@ int32_t fill(Table* table, int32_t (*MediaLibrary::*getter)(Table*)) {
 }
 
 } // namespace
+
+void loadDecoders() {
+    mediaLibrary();
+}
 
 MediaSource::Opened MediaSource::open(const MediaRequest& request,
                                       std::shared_ptr<MediaSourceObserver> observer, std::stop_token stop) {

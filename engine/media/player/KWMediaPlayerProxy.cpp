@@ -84,6 +84,10 @@ MediaTime KWMediaPlayerProxy::duration() const {
     return {d->player.durationMs()};
 }
 
+bool KWMediaPlayerProxy::isDurationGuessed() const {
+    return d->player.isDurationGuessed();
+}
+
 int32_t KWMediaPlayerProxy::getPlayStatus() const {
     return d->player.state();
 }

@@ -106,7 +106,7 @@ void OutputRing::readAt(float gain, int16_t* samples, size_t frames, int64_t pen
             held_ = true;
             starved_ = true;
             news = true;
-        } else if (heard == sound && count == 0 && !playedOut_) {
+        } else if (!playedOut_) {
             playedOut_ = true;
             news = true;
         }

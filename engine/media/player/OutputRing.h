@@ -37,7 +37,8 @@ public:
     bool isHeld() const { return held_.load(); }
     void waitForNews() { news_.acquire(); }
     bool takeStarved() { return starved_.exchange(false); } // ran out before the end of the stream
-    bool isPlayedOut() const { return playedOut_.load(); }  // the last frame has been heard
+    // The output has taken the last frame: the next song may follow at once, while that is still heard.
+    bool isPlayedOut() const { return playedOut_.load(); }
     bool isLost() const { return lost_.load(); }
     bool takeLoss() { return lossUntold_.exchange(false); } // once for each reportLost()
     // Any thread: makes waitForNews() return.

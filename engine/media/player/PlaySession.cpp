@@ -66,7 +66,7 @@ PlaySession::~PlaySession() {
 
 void PlaySession::seek(int64_t timeMs, bool report) {
     timeMs = std::max<int64_t>(timeMs, 0);
-    if (durationMs() > 0)
+    if (durationMs() > 0 && !isDurationGuessed())
         timeMs = std::min(timeMs, durationMs());
     std::lock_guard lock(mutex_);
     report = report || (seek_ && seek_->report);
@@ -89,7 +89,7 @@ void PlaySession::setTempo(double tempo) {
 
 int64_t PlaySession::positionMs() const {
     const int64_t position = sink_->positionMs();
-    if (durationMs() == 0)
+    if (durationMs() == 0 || isDurationGuessed())
         return position;
     return sink_->isPlayedOut() ? durationMs() : std::min(position, durationMs());
 }

@@ -43,6 +43,7 @@ public:
     void setTempo(double tempo);
     int64_t positionMs() const;
     int64_t durationMs() const { return source_->audio().durationMs; }
+    bool isDurationGuessed() const { return source_->audio().isDurationGuessed; }
     int64_t size() const { return source_->size(); }
     int32_t httpStatus() const { return httpStatus_; }
 

@@ -228,6 +228,11 @@ int64_t Player::durationMs() const {
     return session_ ? session_->durationMs() : 0;
 }
 
+bool Player::isDurationGuessed() const {
+    std::lock_guard lock(mutex_);
+    return session_ && session_->isDurationGuessed();
+}
+
 int64_t Player::fileSize() const {
     std::lock_guard lock(mutex_);
     return session_ ? std::max<int64_t>(session_->size(), 0) : wrongState;

@@ -47,6 +47,7 @@ public:
     State state() const;
     int64_t positionMs() const;
     int64_t durationMs() const;
+    bool isDurationGuessed() const;
     int64_t fileSize() const; // -18 without a source
 
 private:

@@ -66,9 +66,7 @@ public:
             pa_threaded_mainloop_signal(loop_, 0);
         });
         MainloopLock lock(loop_);
-        while (isReady_ && !isCorked_ && !stop.stop_requested()) // the last song dies away
-            pa_threaded_mainloop_wait(loop_);
-        dropStream();
+        retireStream();
         if (!connect(stop) || !makeStream(stop)) {
             dropStream();
             dropContext();
@@ -84,7 +82,8 @@ public:
         if (!isReady_ || running_ == on)
             return;
         if (!on) {
-            give(bytesOf(fadeOut), &OutputRing::readFading);
+            if (!ring_->isPlayedOut())
+                give(bytesOf(fadeOut), &OutputRing::readFading);
             silence_ = 0;
         }
         running_ = on;
@@ -230,18 +229,38 @@ private:
         return negative ? 0 : int64_t(latency * rate_ / PA_USEC_PER_SEC);
     }
 
-    void dropStream() {
-        if (!stream_)
+    static void drop(pa_stream*& stream) {
+        if (!stream)
             return;
-        pa_stream_set_state_callback(stream_, nullptr, nullptr);
-        pa_stream_set_write_callback(stream_, nullptr, nullptr);
-        pa_stream_disconnect(stream_);
-        pa_stream_unref(stream_);
-        stream_ = nullptr;
+        pa_stream_set_state_callback(stream, nullptr, nullptr);
+        pa_stream_set_write_callback(stream, nullptr, nullptr);
+        pa_stream_disconnect(stream);
+        pa_stream_unref(stream);
+        stream = nullptr;
+    }
+
+    void dropStream() {
+        drop(stream_);
         isReady_ = false;
     }
 
+    // The last song's end is heard while the next one's stream is made.
+    void retireStream() {
+        const bool isHeard = isReady_ && !isCorked_;
+        if (!isHeard)
+            return dropStream();
+        drop(retired_);
+        retired_ = std::exchange(stream_, nullptr);
+        isReady_ = false;
+        pa_stream_set_state_callback(retired_, nullptr, nullptr);
+        pa_stream_set_write_callback(retired_, nullptr, nullptr);
+        forget(pa_stream_drain(
+            retired_, [](pa_stream*, int, void* self) { drop(static_cast<PulseOutput*>(self)->retired_); },
+            this));
+    }
+
     void dropContext() {
+        drop(retired_);
         if (!context_)
             return;
         pa_context_set_state_callback(context_, nullptr, nullptr);
@@ -253,6 +272,7 @@ private:
     pa_threaded_mainloop* loop_ = nullptr;
     pa_context* context_ = nullptr;
     pa_stream* stream_ = nullptr;
+    pa_stream* retired_ = nullptr; // plays its last sound
     OutputRing* ring_ = nullptr;
     uint32_t rate_ = 0;
     bool isReady_ = false; // stream_ plays or could

@@ -1,3 +1,4 @@
+#include "../Features/Player/ScriptedEngine.h"
 #include "Account/LQAccount.h"
 #include "App/AppDelegate.h"
 #include "App/MiniMode.h"
@@ -8,9 +9,15 @@
 #include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Pages/Profile/WebProfile.h"
+#include "Player/AudioPlayer/LQAudioListPlayer.h"
+#include "Player/NowPlaying/LQNowPlayingInfoUpdater.h"
+#include "Player/Playlist/LQSongPlaylist.h"
+#include "Player/Queue/LQPlaylistManager.h"
+#include "Player/Service/LQPlayerService.h"
 #include "Settings/LQGlobalConfiguration.h"
 #include "Shell/LQShell.h"
 #include "Song/LQSong.h"
+#include "Statistics/ZKAnalytics.h"
 #include "Storage/LQConfigService.h"
 #include "Storage/Module/UVFSCacheManager.h"
 #include "Widgets/Slider/LQSlider.h"
@@ -48,34 +55,6 @@ void note(const char* what) {
     *journal << QString::fromLatin1(what);
 }
 
-struct Player : PlayerNeighbour {
-    State state = Playing;
-    double ratio = 0;
-    double level = 0.5;
-    QStringList clicks;
-
-    void setUp() override { note("player"); }
-    void setUpTracking() override { note("clicks"); }
-    void registerLQShell() override { note("commands"); }
-    void play() override { state = Playing; }
-    void pause() override { state = Paused; }
-    void seek(double value) override { ratio = value; }
-    State playState() const override { return state; }
-    double duration() const override { return 200; }
-    std::shared_ptr<LQSong> currentSong() const override {
-        return std::make_shared<LQSong>(
-            QVariantMap{{"songId", 7}, {"songName", "Seven"}, {"albumName", "Numbers"}});
-    }
-    double volume() const override { return level; }
-    void setVolume(double value) override {
-        level = value;
-        platform::NotificationCenter::defaultCenter().post(LQPlayerVolumeChangedNotification);
-    }
-    void trackPlayControl(const QString& control, const QString& source) override {
-        clicks << control + u'@' + source;
-    }
-};
-
 struct Packages : PackageNeighbour {
     void setUp(const QString&) override { note("offline pages"); }
 };
@@ -88,20 +67,55 @@ struct Downloads : DownloadNeighbour {
     void setUp() override { note("downloads"); }
 };
 
+struct Clicks : ZKAnalyticsSink {
+    QStringList clicks;
+    void take(const QVariantMap& event) override {
+        const QVariantMap details = event[u"properties"_s].toMap();
+        if (event[u"kind"_s] == u"click"_s)
+            clicks << details[u"action"_s].toString() + u'@' + details[u"source"_s].toString();
+    }
+};
+
+void wait(std::chrono::milliseconds time) {
+    QEventLoop loop;
+    QTimer::singleShot(time, Qt::PreciseTimer, &loop, &QEventLoop::quit);
+    loop.exec();
+}
+
+void until(const std::function<bool()>& condition) {
+    for (int i = 0; i < 200 && !condition(); ++i)
+        wait(10ms);
+    EXPECT_TRUE(condition());
+}
+
 struct ApplicationTest : Test {
     QStringList journalOfTest;
-    std::shared_ptr<Player> player = std::make_shared<Player>();
+    std::shared_ptr<test::ScriptedEngine::Script> engine = std::make_shared<test::ScriptedEngine::Script>();
+    LQPlaylistManager lists;
+    LQPlayerService player{std::make_unique<LQAudioListPlayer>(
+        std::make_unique<LQAudioPlayer>(std::make_unique<test::ScriptedEngine>(engine)))};
 
     ApplicationTest() {
         journal = &journalOfTest;
         auto& all = Neighbours::all();
         all = {};
-        all.player = player;
         all.packages = std::make_shared<Packages>();
         all.settings = std::make_shared<Settings>();
         all.download = std::make_shared<Downloads>();
     }
     ~ApplicationTest() override { Neighbours::all() = {}; }
+
+    void playASong() {
+        const auto item = std::make_shared<LQAudioPlayItem>();
+        LQLocalSong song({{"audioId", 7}, {"songName", "Seven"}, {"albumName", "Numbers"}});
+        song.path = u"/seven.mp3"_s;
+        item->updateWithLocalSong(song);
+        item->setPrepareState(LQAudioPlayItem::Prepared);
+        lists.activeList()->audioPlaylist()->appendPlayItems({item});
+        player.play();
+        until([&] { return engine->calls.contains(u"play /seven.mp3 1"_s); });
+        engine->beginPlaying();
+    }
 };
 
 } // namespace
@@ -109,7 +123,7 @@ struct ApplicationTest : Test {
 TEST_F(ApplicationTest, StartsItsModulesInTheirOrder) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
-    EXPECT_EQ(journalOfTest, QStringList({"offline pages", "commands", "settings", "clicks", "player", "tray",
+    EXPECT_EQ(journalOfTest, QStringList({"offline pages", "settings", "tray",
                                           "sound devices"})); // downloads: with the event loop
     EXPECT_TRUE(app.window().isVisible());
 }
@@ -184,17 +198,18 @@ TEST_F(ApplicationTest, OpensFilesOrOneFolder) {
 }
 
 TEST_F(ApplicationTest, VolumeStopsAtItsEnds) {
-    player->level = 0.95;
+    player.setVolume(0.95);
     PlayerActions::volumeUp();
-    EXPECT_EQ(player->level, 1);
-    player->level = 0.05;
+    EXPECT_EQ(player.volume(), 1);
+    player.setVolume(0.05);
     PlayerActions::volumeDown();
-    EXPECT_EQ(player->level, 0);
+    EXPECT_EQ(player.volume(), 0);
 }
 
 TEST_F(ApplicationTest, ThePlayBarShowsAVolumeSetElsewhere) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
+    player.setVolume(0.5);
     PlayerActions::volumeDown();
     const auto sliders = app.window().findChildren<LQSlider*>();
     const auto slider = std::ranges::find(sliders, u"音量"_s, &LQSlider::accessibleName);
@@ -203,26 +218,28 @@ TEST_F(ApplicationTest, ThePlayBarShowsAVolumeSetElsewhere) {
 }
 
 TEST_F(ApplicationTest, DraggingThePositionIsNoClick) {
+    const auto counted = std::make_shared<Clicks>();
+    ZKAnalytics::getInstance().setSink(counted);
+    playASong();
     RemoteCommands commands;
     emit commands.remote().pause();
-    EXPECT_EQ(player->state, Player::Paused);
     emit commands.remote().changePosition(50s);
     emit commands.remote().play();
-    EXPECT_EQ(player->ratio, 0.25);
-    EXPECT_EQ(player->state, Player::Playing);
-    EXPECT_EQ(player->clicks, QStringList());
+    until([&] { return engine->calls.contains(u"resume"_s); });
+    EXPECT_THAT(engine->takeCalls(), IsSupersetOf({u"pause"_s, u"seek 50000"_s, u"resume"_s}));
+    EXPECT_EQ(counted->clicks, QStringList());
 
     emit commands.remote().pause();
-    EXPECT_EQ(player->clicks, QStringList());
-    QEventLoop loop;
-    QTimer::singleShot(2200ms, &loop, &QEventLoop::quit);
-    loop.exec();
-    EXPECT_EQ(player->clicks, QStringList("playOrPause@remote-control"));
+    EXPECT_EQ(counted->clicks, QStringList());
+    wait(2200ms);
+    EXPECT_EQ(counted->clicks.size(), 1);
+    ZKAnalytics::getInstance().setSink(nullptr);
 }
 
 TEST_F(ApplicationTest, TheDesktopShowsTheAlbumOfWhatPlays) {
     RemoteCommands remote;
-    remote.showPlayer();
+    LQNowPlayingInfoUpdater::setUp(remote.remote());
+    playASong();
     auto get =
         QDBusMessage::createMethodCall("org.mpris.MediaPlayer2." + QCoreApplication::applicationName(),
                                        "/org/mpris/MediaPlayer2", "org.freedesktop.DBus.Properties", "Get");

@@ -94,6 +94,7 @@ TEST_F(Effects, EachBoostReachesItsLevel) {
     for (const Case& c : {Case{"6.5 dB rounds to 7", EQUALIZER_UUID_, {2, 5}, 650, 1000, 7},
                           Case{"-6.5 dB rounds to -7", EQUALIZER_UUID_, {2, 5}, -650, 1000, -7},
                           Case{"0.4 dB rounds to 0", EQUALIZER_UUID_, {2, 5}, 40, 1000, 0},
+                          Case{"-300 dB are -20", EQUALIZER_UUID_, {2, 5}, -30000, 1000, -20},
                           Case{"the lowest band", EQUALIZER_UUID_, {2, 0}, 1200, 31.25, 12},
                           Case{"the highest band", EQUALIZER_UUID_, {2, 9}, 1200, 16000, 12},
                           Case{"bass", BASSBOOST_UUID_, {1}, 1000, 30, 15},

@@ -143,5 +143,17 @@ TEST(Addresses, PictureInFrontOfTheSong) {
     EXPECT_EQ(source->firstFrameOffset(), int64_t(tag.size()));
 }
 
+TEST(Addresses, ATagBehindTheFirstFrame) {
+    const std::string song = test::readFile(test::soundFile("bare.aac", "-c:a aac"));
+    const auto byte = [&](size_t at) { return size_t(uint8_t(song[at])); };
+    const size_t frame = (byte(3) & 3) << 11 | byte(4) << 3 | byte(5) >> 5;
+    const std::string tag = std::string("ID3\x04\x00\x00\x00\x00\x07\x68", 10) + std::string(1000, '\0');
+    const auto source =
+        openSource(written("tagged.aac", tag + song.substr(0, frame) + tag + song.substr(frame)));
+    ASSERT_TRUE(source);
+    EXPECT_EQ(source->audio().codec, fourCC(" AAC"));
+    EXPECT_EQ(readToEnd(*source).size(), readToEnd(*openSource(test::soundFile("bare.aac"))).size());
+}
+
 } // namespace
 } // namespace tonvale

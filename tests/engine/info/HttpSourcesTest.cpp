@@ -22,6 +22,26 @@ TEST(HttpSources, FailWithTheServersStatus) {
     }
 }
 
+// What the place of a frame can be calculated from is not read twice.
+TEST(HttpSources, JumpToTheFrameAndSayThatTheLengthIsAGuess) {
+    const std::string path = test::soundFile("long.mp3", "-write_xing 0 -b:a 320k", 60);
+    test::FileServer server;
+    server.put("/song", {test::readFile(path)});
+    EXPECT_FALSE(openSource(path)->audio().isDurationGuessed);
+    const auto source = openSource(server.address("/song"));
+    EXPECT_TRUE(source->audio().isDurationGuessed);
+    MediaFrame frame;
+    for (int i = 0; i < 250; ++i)
+        ASSERT_EQ(source->read(frame), 0);
+    const size_t before = server.requests().size();
+    ASSERT_EQ(source->seek(50'000), 0);
+    ASSERT_EQ(source->read(frame), 0);
+    const auto requests = server.requests();
+    ASSERT_EQ(requests.size(), before + 1);
+    constexpr int place = 50 * 40'000, runUp = 13 * 1045;
+    EXPECT_GT(std::stoi(requests.back().range.substr(6)), place - runUp - 10'000);
+}
+
 // Half a song must not end like a whole one.
 TEST(HttpSources, LostHalfWayIsAFailureNotAnEnd) {
     const std::string song = test::readFile(test::soundFile("constant.mp3", "-b:a 128k"));

@@ -2,6 +2,7 @@
 
 #include "tonvale/KWMediaPlayerProxy.h"
 
+#include <dlfcn.h>
 #include <future>
 #include <gtest/gtest.h>
 
@@ -17,6 +18,13 @@ struct FirstEvent : KWMediaPlayerEventChangedProtocol {
     std::promise<int32_t> message;
     bool told = false;
 };
+
+TEST(LateMedia, DecodersCanBeLoadedBeforeTheFirstSong) {
+    const auto isLoaded = [] { return dlopen("libtonvale-media.so", RTLD_NOW | RTLD_NOLOAD) != nullptr; };
+    EXPECT_FALSE(isLoaded());
+    loadDecoders();
+    EXPECT_TRUE(isLoaded());
+}
 
 TEST(LateMedia, EveryDecoderIsFoundWhenTheFirstSongsAreOpened) {
     struct Case {

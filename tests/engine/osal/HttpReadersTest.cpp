@@ -180,6 +180,28 @@ TEST_F(HttpReaders, UnderstandRangesOfAnUntoldTotal) {
         EXPECT_TRUE(readFrom(reader, position, 1000) == large.substr(size_t(position), 1000));
 }
 
+// The connection breaks where the last piece should say that it is the last.
+TEST_F(HttpReaders, EndWhereAServerOfUntoldSizeHasNoMore) {
+    const RawServer server([&](const std::string& asked) {
+        return asked.find("bytes=1000000-") != std::string::npos
+                   ? "HTTP/1.1 416 Range Not Satisfiable\r\nContent-Length: 4\r\nConnection: "
+                     "close\r\n\r\nnone"
+                   : "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\nF4240\r\n" + song + "\r\n";
+    });
+    auto request = settings("");
+    request->address = server.address;
+    HttpWindowReader reader(request, stop.get_token());
+    EXPECT_TRUE(readFrom(reader, 0) == song);
+}
+
+TEST_F(HttpReaders, TakeTheConnectionOfTheSongBefore) {
+    server.put("/song", {song});
+    for (int i = 0; i < 2; ++i)
+        EXPECT_TRUE(readFrom(*window(), 0) == song);
+    ASSERT_EQ(server.requests().size(), 2u);
+    EXPECT_EQ(server.requests()[0].connection, server.requests()[1].connection);
+}
+
 TEST_F(HttpReaders, GoOnBehindALostConnection) {
     server.put("/song", {.bytes = song, .cutAt = 300'000});
     EXPECT_TRUE(readFrom(*window(), 0) == song);

@@ -363,9 +363,9 @@ TEST(Player, PlaysCompressedSongsWithoutTheirPadding) {
         bool roughTimes = false; // the container tells times to a tenth of a second
     };
     for (const Case& c :
-         {Case{"song.mp3", "-c:a libmp3lame -b:a 128k", 2}, Case{"song.m4a", "-c:a aac -b:a 128k", 2},
-          Case{"song.flac", "-sample_fmt s16", 0}, Case{"deep.flac", "-sample_fmt s32", 1},
-          Case{"alac.m4a", "-c:a alac -sample_fmt s16p", 0},
+         {Case{"song.mp3", "-c:a libmp3lame -b:a 128k", 2},
+          Case{"song.m4a", "-c:a aac -aac_pns 0 -b:a 128k", 1}, Case{"song.flac", "-sample_fmt s16", 0},
+          Case{"deep.flac", "-sample_fmt s32", 1}, Case{"alac.m4a", "-c:a alac -sample_fmt s16p", 0},
           Case{"song.wma", "-c:a wmav2 -b:a 128k", 2, 4096, true},
           Case{"song.dts", "-c:a dca -strict -2 -b:a 768k", 2, 0, true}}) {
         SCOPED_TRACE(c.name);

@@ -1,53 +1,19 @@
 #include "Listener.h"
 #include "Player.h"
+#include "Recorder.h"
 #include "SampleFiles.h"
 
 #include <algorithm>
-#include <csignal>
-#include <cstring>
 #include <gtest/gtest.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 namespace {
 
 using namespace tonvale;
 using namespace std::chrono_literals;
 
-using Frame = std::array<int16_t, 2>;
-
-std::vector<Frame> framesOf(const std::string& bytes, size_t start) {
-    std::vector<Frame> frames((bytes.size() - start) / sizeof(Frame));
-    std::memcpy(frames.data(), bytes.data() + start, frames.size() * sizeof(Frame));
-    return frames;
-}
-
-// Writes down what the sound server plays.
-class Recorder {
-public:
-    Recorder() {
-        process_ = fork();
-        if (process_ == 0) {
-            execlp("parec", "parec", "-d", "test.monitor", "--format=s16le", "--rate=44100", "--channels=2",
-                   "--latency-msec=20", file_.c_str(), nullptr);
-            _exit(127);
-        }
-        // The sleeping server plays two seconds of silence first.
-        for (int i = 0; i < 500 && test::readFile(file_).empty(); ++i)
-            std::this_thread::sleep_for(10ms);
-    }
-
-    std::vector<Frame> finish() {
-        std::this_thread::sleep_for(200ms); // the server's own delay
-        kill(process_, SIGTERM);
-        waitpid(process_, nullptr, 0);
-        return framesOf(test::readFile(file_), 0);
-    }
-
-private:
-    const std::string file_ = test::scratchFolder() / "recording.raw";
-    pid_t process_ = 0;
-};
+using test::framesOf;
+using test::Recorder;
+using Frame = test::StereoFrame;
 
 void dropSilence(std::vector<Frame>& frames) {
     std::erase(frames, Frame{0, 0});

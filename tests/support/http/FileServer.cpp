@@ -21,8 +21,8 @@ struct FileServer::State {
 
     void answer(const httplib::Request& request, httplib::Response& response) {
         std::unique_lock lock(mutex);
-        requests.push_back(
-            {request.path, request.get_header_value("Range"), request.get_header_value("If-Range")});
+        requests.push_back({request.path, request.get_header_value("Range"),
+                            request.get_header_value("If-Range"), request.remote_port});
         const auto found = files.find(request.path);
         if (found == files.end()) {
             response.status = 404;

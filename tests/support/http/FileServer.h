@@ -24,6 +24,7 @@ public:
         std::string path;
         std::string range;
         std::string ifRange;
+        int connection = 0; // the same number for requests over one connection
     };
 
     FileServer();

@@ -94,7 +94,6 @@ void LQProgressHUD::appear(bool animated) {
     appearance_ = animated ? 0.25 : 0;
     shown_.start();
     window_.centerOn(mainWindow());
-    window_.show();
 }
 
 int LQProgressHUD::untilMinimum() const {
@@ -102,7 +101,11 @@ int LQProgressHUD::untilMinimum() const {
 }
 
 void LQProgressHUD::showAnimated(bool animated) {
+    // The keyboard stays where it is, and the message that follows appears there.
+    window_.setAttribute(Qt::WA_ShowWithoutActivating);
+    window_.setWindowFlag(Qt::WindowDoesNotAcceptFocus);
     appear(animated);
+    static_cast<QWidget&>(window_).show();
 }
 
 void LQProgressHUD::dismissAnimated(bool, std::function<void()> completion) {
@@ -124,6 +127,7 @@ void LQProgressHUD::beginModalWithHandler(std::function<void()> handler, std::fu
     // Without the panel the application would be blocked for no reason in sight.
     window_.setWindowShouldClose([] { return false; });
     appear(true);
+    window_.show();
 
     QEventLoop loop;
     bool minimumPassed = false, returned = false;

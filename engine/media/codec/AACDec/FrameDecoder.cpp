@@ -296,7 +296,7 @@ void FrameDecoder::clear() {
         if (channel)
             channel->bank.clear();
     if (sbr_)
-        sbr_->reset();
+        sbr_->flush();
 }
 
 void FrameDecoder::setParametricStereoOff(bool off) {

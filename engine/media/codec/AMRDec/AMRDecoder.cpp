@@ -30,7 +30,7 @@ public:
     }
 
     int32_t getOutputData(KWBuffer& output, KWAudioFormat*) override {
-        if (input_.size == 0)
+        if (input_.size == 0 || !library_)
             return codec_result::needMoreInput;
         if (output.size < frameBytes) {
             output.size = 0;
@@ -55,7 +55,8 @@ public:
             return codec_result::ok;
         case codec_param::flush:
             input_ = {};
-            return codec_result::ok;
+            library_.reset(Decoder_Interface_init()); // has no other way to forget what it heard
+            return library_ ? codec_result::ok : codec_result::outOfMemory;
         case codec_param::codecHeader: // says what every stream of this codec has
             return codec_result::ok;
         default:

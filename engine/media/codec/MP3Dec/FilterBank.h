@@ -16,10 +16,10 @@ inline constexpr int linesPerBand = 18;
 inline constexpr int fractionBits = 24;
 inline constexpr int lineFractionBits = 26;
 
-// The largest magnitudes handed on. Far above any real sound, low enough that
-// the transforms behind them hardly ever leave 32 bits.
-inline constexpr int32_t lineLimit = 4 << lineFractionBits;
-inline constexpr int32_t sampleLimit = 4 << fractionBits;
+// The largest magnitudes handed on. Sound of 4.5 times full scale still comes out as the
+// encoder heard it, clipped only at the very end; higher, the transforms would leave 32 bits.
+inline constexpr int32_t lineLimit = 8 << lineFractionBits;
+inline constexpr int32_t sampleLimit = 8 << fractionBits;
 
 // One granule of one channel; line n of the standard stands at [n % 18][n / 18].
 // The column behind the last sub-band lets vectors reach over the edge.

@@ -91,11 +91,12 @@ void decodeStereo(const FrameHeader& header, const GranuleInfo& right, const Sca
     const double level = isMidSide(header) ? squareRoot(2) : 1;
     for (int index = 0; index < count; ++index) {
         const auto& band = layout.bands[index];
-        // The topmost band has no position of its own.
+        // The topmost band has no position of its own and takes the one below. Where that
+        // band is none of intensity stereo, its number is a scale factor: both sides are alike.
         const int windows = band.window < 0 ? 1 : 3;
-        const int source = index >= count - windows ? index - windows : index;
-        const int position = rightFactors.value[source];
         const bool low = header.isLowSamplingFrequency();
+        const int source = index >= count - windows ? index - windows : index;
+        const int position = shared[source] ? rightFactors.value[source] : low ? 0 : 3;
         const bool intensity =
             shared[index] && (low ? position != rightFactors.illegal[source] : position < 7);
         if (!intensity && !isMidSide(header))

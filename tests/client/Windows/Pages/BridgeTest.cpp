@@ -152,7 +152,7 @@ TEST_F(Bridge, obeysOnlyPagesOfTheService) {
     run("document.getElementById('a').click()");
     EXPECT_TRUE(wait([&] { return shell.exportExecuteLog().contains("pelora://song"); }));
     EXPECT_THAT(shell.exportExecuteLog().mid(before),
-                testing::ElementsAre("pelora://song/5", "pelora://song"));
+                testing::ElementsAre("pelora://song/5", "pelora://song", "lqcommand://player/play"));
 }
 
 // A page that is being left may still speak while the next one, of the service, is on its way or there.

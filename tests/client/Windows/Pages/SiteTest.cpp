@@ -1,12 +1,12 @@
 #include "PagesFixture.h"
 
 #include "Catalogue.h"
-#include "Interim/InterimPlayList.h"
-#include "Interim/InterimPlayer.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
+#include "Player/Playlist/LQSongPlaylist.h"
+#include "Player/Queue/LQPlaylistManager.h"
+#include "Player/Service/LQPlayerService.h"
 #include "SampleFiles.h"
 #include "Shell/HostedPages.h"
-#include "Widgets/Section/LQTableView.h"
 #include "platform/MainThread.h"
 
 #include <QApplication>
@@ -61,14 +61,12 @@ TEST_F(Site, repeatsASearchToTheLetter) {
 
 TEST_F(Site, playsWithOneClick) {
     tonvale::setMainThreadRunner(platform::runOnMainThread);
-    const auto player = std::make_shared<InterimPlayer>();
-    Neighbours::all().player = player;
-    player->registerLQShell();
+    const LQPlayerService& player = LQPlayerService::sharedInstance();
     open("playlist-detail", {{"id", 601}});
     run("document.querySelectorAll('.song button')[2].click()"); // the second song
-    ASSERT_TRUE(wait([&] { return player->playState() == PlayerNeighbour::Playing; }));
-    EXPECT_EQ(player->currentSong()->songId, 1003);
-    EXPECT_FALSE(service().requests("/audio/1003.mp3").empty());
+    ASSERT_TRUE(wait([&] { return player.isPlaying(); }));
+    EXPECT_EQ(player.currentSong()->songId, 1003);
+    EXPECT_FALSE(service().requests("/audio/1003").empty());
     EXPECT_TRUE(waitFor("document.querySelector('[data-playing]')?.dataset.song == '1003'"));
     LQShell::sharedInstance().exec("lqcommand://player/next");
     EXPECT_TRUE(waitFor("document.querySelector('[data-playing]')?.dataset.song == '1018'"));
@@ -81,29 +79,18 @@ TEST_F(Site, playsWithOneClick) {
     send("lqcommand://playlist/setMode?mode=Random");
     EXPECT_TRUE(waitFor("answers.PlayModeChangedEvent?.mode == 'Random'"));
     send("lqcommand://playlist/add?position=next&songIds=1001");
-    EXPECT_TRUE(wait([&] { return player->queue().indexOf(1001) == player->queue().index() + 1; }));
+    const auto list = LQPlaylistManager::sharedInstance().activeList();
+    EXPECT_TRUE(wait([&] { return list->indexOfItemWithSongId(1001) == list->currentIndex() + 1; }));
     send("lqhybrid://playlist/getMode?ticket=902&playlist=mainlist");
     EXPECT_TRUE(waitFor("answers[902]?.mode == 'Random'"));
     send("lqhybrid://playlist/get?ticket=903&playlist=mainlist");
     EXPECT_TRUE(waitFor("answers[903]?.list.find(song => song.songId == 1001)?.songName"));
 
-    player->setMode(InterimQueue::RepeatAll);
-    InterimPlayList list(player);
-    list.resize(316, 600);
-    list.show();
-    QTest::mouseClick(list.findChild<LQTableView*>()->viewport(), Qt::LeftButton, {},
-                      {60, 10}); // the first song
-    EXPECT_EQ(player->queue().index(), 0);
-    player->clear(); // stays: its commands do
-    EXPECT_FALSE(player->currentSong());
+    list->removeAllPlayItems();
 }
 
 TEST_F(Site, listsPlaysAndDeletesSongsOfThisMachine) {
     tonvale::setMainThreadRunner(platform::runOnMainThread);
-    const auto player = std::make_shared<InterimPlayer>();
-    Neighbours::all().player = player;
-    player->registerLQShell();
-    LQLocalMusic::registerLQShell();
     open("local-song");
     EXPECT_TRUE(run("!!document.querySelector('.empty')").toBool());
     LQLocalSongManager::sharedInstance().importAudioFiles(
@@ -119,7 +106,7 @@ TEST_F(Site, listsPlaysAndDeletesSongsOfThisMachine) {
         "remove.click()");
     EXPECT_TRUE(waitFor("document.querySelectorAll('.song').length == 1"));
     EXPECT_EQ(LQLocalMusic::localSongsGroupBy().size(), 1);
-    player->clear();
+    LQPlaylistManager::sharedInstance().activeList()->removeAllPlayItems();
 }
 
 TEST_F(Site, uploadsAPictureForAPage) {

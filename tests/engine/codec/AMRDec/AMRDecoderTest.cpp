@@ -33,6 +33,23 @@ TEST(AMR, DecodesEveryRate) {
     }
 }
 
+TEST(AMR, SoundsAfterAFlushAsAtTheStart) {
+    const auto frames = amrTone(7, 20);
+    CodecDriver decoder(getter);
+    const auto first = [&] {
+        decoder.give(frames[0]);
+        return decoder.take().sound;
+    };
+    const Bytes start = first();
+    for (const Bytes& frame : frames) {
+        decoder.give(frame);
+        decoder.take();
+    }
+    EXPECT_NE(first(), start);
+    decoder.flush();
+    EXPECT_EQ(first(), start);
+}
+
 TEST(AMR, KeepsAFrameForWhichThereIsNoRoom) {
     CodecDriver decoder(getter);
     decoder.give(amrTone(7, 1)[0]);

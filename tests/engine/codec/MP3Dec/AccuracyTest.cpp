@@ -52,6 +52,7 @@ TEST(MP3Accuracy, RandomLayerIIIStreamsSoundLikeTheOracles) {
 TEST(MP3Accuracy, EncodedSongsSoundLikeTheOracle) {
     const std::pair<const char*, const char*> songs[] = {
         {"joint.mp3", "-write_xing 0 -b:a 128k"},
+        {"loud.mp3", "-af volume=21dB -write_xing 0 -b:a 320k"},
         {"24k.mp3", "-write_xing 0 -ar 24000 -ac 1 -b:a 64k"},
         {"8k.mp3", "-write_xing 0 -ar 8000 -ac 1 -b:a 16k"},
         {"low.mp2", "-ar 32000 -ac 1 -b:a 48k"},

@@ -7,6 +7,9 @@
 
 namespace tonvale::aac {
 
+// As many copies as the headers of common encoders need.
+inline constexpr int maxPatches = 6;
+
 // Where the replicated range lies and how it is divided; edges are QMF bands.
 struct SbrBandTables {
     int coreEnd = 0; // k0: patches are copied from below it
@@ -16,13 +19,13 @@ struct SbrBandTables {
     std::array<uint8_t, maxSbrBands + 1> high{};
     std::array<uint8_t, maxSbrBands / 2 + 1> low{};
     std::array<uint8_t, maxNoiseBands + 1> noise{};
-    std::array<uint8_t, 29> limiter{};
+    std::array<uint8_t, maxSbrBands / 2 + maxPatches> limiter{}; // low edges and inner patch borders
 
     struct Patch {
         uint8_t width;
         uint8_t source; // first band copied
     };
-    std::array<Patch, 4> patch{};
+    std::array<Patch, maxPatches> patch{};
 
     int end() const { return start + width; }
     // Edges of the bands of one resolution.

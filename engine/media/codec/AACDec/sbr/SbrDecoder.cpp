@@ -28,6 +28,12 @@ struct Element {
 };
 
 struct Channel : SbrChannelRecord {
+    bool knowsLevels() {
+        data.missesEnvelope = data.missesEnvelope && data.envelopeTimeDelta[0];
+        data.missesNoise = data.missesNoise && data.noiseTimeDelta[0];
+        return !data.missesEnvelope && !data.missesNoise;
+    }
+
     QmfAnalysis analysis;
     QmfSynthesis synthesis;
     alignas(16) float overlap[2][qmfBands][overlapSlots]{};
@@ -254,8 +260,10 @@ int32_t SbrDecoder::decode(const SbrElement& element, std::span<const SbrChannel
         return result::sbrError;
 
     Element& record = state_->elements[element.firstChannel];
-    const bool fullSbr =
+    bool fullSbr =
         record.validHeaders > 0 && (element.streamChannels == 1 || element.coreRate <= highestStereoCoreRate);
+    for (int i = 0; i < count && fullSbr; ++i)
+        fullSbr = state_->channel(element.firstChannel + i).knowsLevels();
     for (int i = 0; i < count; ++i)
         if (channels[i].core)
             state_->decodeChannel(record, fullSbr, element.firstChannel + i, channels[i]);
@@ -271,6 +279,15 @@ void SbrDecoder::setParametricStereoOff(bool off) {
     state_->psOff = off;
     if (off)
         state_->psActive = false;
+}
+
+void SbrDecoder::flush() {
+    for (auto& channel : state_->channels) {
+        if (!channel)
+            continue;
+        static_cast<SbrChannelRecord&>(*channel) = {};
+        channel->data.missesEnvelope = channel->data.missesNoise = true;
+    }
 }
 
 void SbrDecoder::reset() {

@@ -49,10 +49,13 @@ public:
     // Takes effect with the next payload.
     void setParametricStereoOff(bool off);
 
-    // After a seek: plain up-sampling until the next SBR header arrives.
-    void reset();
+    // After a seek: plain up-sampling until a frame comes that tells its levels by itself.
+    // Headers stay, for some streams have only one.
+    void flush();
 
 private:
+    void reset();
+
     std::unique_ptr<SbrDecoderState> state_;
 };
 

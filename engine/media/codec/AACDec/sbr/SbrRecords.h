@@ -64,6 +64,8 @@ using NoiseValues = std::array<int8_t, maxNoiseBands>;
 
 struct SbrChannelData {
     bool reset = true; // new band tables: histories start afresh
+    // After a seek, until values come that don't build on those before.
+    bool missesEnvelope = false, missesNoise = false;
 
     std::array<bool, maxEnvelopes> envelopeTimeDelta{};
     std::array<bool, maxNoiseFloors> noiseTimeDelta{};

@@ -36,6 +36,7 @@ TEST(SbrReplication, MatchesThePackagedDecoder) {
         {24000, {5, 9, 2, 1, 0, 2}, 1, 2, 2, true, 1},  {22050, {10, 9, 2, 0, 0, 2}, 1, 1, 1, true, 0},
         {16000, {6, 8, 1, 1, 1, 3}, 0, 3, 0, false, 0}, {12000, {3, 7, 0, 1, 0, 1}, 1, 2, 3, false, 1},
         {11025, {8, 5, 3, 0, 2, 0}, 0, 0, 2, true, 1},  {8000, {12, 6, 0, 0, 0, 2}, 1, 3, 2, true, 0},
+        {22050, {0, 8, 0, 1, 0, 2}, 1, 2, 2, true, 1}, // six patches
     };
     for (const auto& [coreRate, bands, resolution, limiterBands, limiterGains, interpolation, smoothing] :
          cases) {

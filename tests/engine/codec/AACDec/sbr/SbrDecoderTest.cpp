@@ -74,8 +74,18 @@ TEST_F(SbrDecoderTest, OnlyUpsamplesUntilAHeaderComes) {
     EXPECT_EQ(hear(withUnusableHeader(plan(1))), Nothing);
     EXPECT_EQ(hear(plan(1)), Sound);
     EXPECT_EQ(hear(plan(1, false)), Sound);
-    decoder->reset();
-    EXPECT_EQ(hearTwice(plan(1, false)), Nothing);
+}
+
+TEST_F(SbrDecoderTest, GoesOnAfterASeekWithTheFirstLevelsToldWhole) {
+    SbrPlan follows = plan(1, false);
+    for (auto* values : {&follows.channels[0].envelopes[0], &follows.channels[0].noise[0]})
+        *values = {true, 0, std::vector<int>(values->deltas.size() + 1)};
+    EXPECT_EQ(hear(plan(1)), Sound);
+    EXPECT_EQ(hear(follows), Sound);
+    decoder->flush();
+    EXPECT_EQ(hearTwice(follows), Nothing);
+    EXPECT_EQ(hear(plan(1, false)), Sound);
+    EXPECT_EQ(hear(follows), Sound);
 }
 
 TEST_F(SbrDecoderTest, KeepsTheLastGoodBandsWhenAHeaderIsUnusable) {

@@ -1,0 +1,216 @@
+// Songs one after the other, as the listener hears them: tests/support/desktop bench_queue [changes]
+//
+// Streams tones from loopback through the list player into the null sink and
+// looks at what the sink got: how much of each song, the silence between two,
+// and how long "next" takes. (The sink's recording misses the first milliseconds
+// of a new connection to the sound server, which are the first song's.) Then
+// plays short songs and looks at memory and threads.
+#include "Player/Playlist/LQAudioPlaylist.h"
+#include "platform/MainThread.h"
+
+#include <httplib.h>
+
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QFile>
+#include <QProcess>
+#include <QTimer>
+
+#include <cmath>
+#include <thread>
+
+namespace {
+
+constexpr int rate = 44100;
+
+// A second of a tone that is its own for the first songs, as WAV.
+std::string tone(double seconds, double frequency) {
+    const auto frames = uint32_t(seconds * rate);
+    std::string wav;
+    const auto put = [&](uint32_t value, int bytes) {
+        for (int i = 0; i < bytes; ++i)
+            wav.push_back(char(value >> (8 * i)));
+    };
+    wav += "RIFF", put(36 + frames * 4, 4), wav += "WAVEfmt ", put(16, 4), put(1, 2), put(2, 2);
+    put(rate, 4), put(rate * 4, 4), put(4, 2), put(16, 2), wav += "data", put(frames * 4, 4);
+    for (uint32_t i = 0; i < frames; ++i) {
+        const auto sample = uint32_t(int32_t(12000 * std::sin(2 * M_PI * frequency * i / rate)));
+        put(sample, 2), put(sample, 2);
+    }
+    return wav;
+}
+
+struct Songs {
+    explicit Songs(double seconds) {
+        server.Get(R"(/(\d+)\.wav)", [=](const httplib::Request& request, httplib::Response& response) {
+            response.set_content(tone(seconds, 400 + 40 * std::stoi(request.matches[1]) % 1000), "audio/wav");
+        });
+        port = server.bind_to_any_port("127.0.0.1");
+        thread = std::thread([this] { server.listen_after_bind(); });
+    }
+    ~Songs() {
+        server.stop();
+        thread.join();
+    }
+    std::shared_ptr<LQAudioPlaylist> list(int count) const {
+        PlayItems items;
+        for (int id = 1; id <= count; ++id) {
+            items << std::make_shared<LQAudioPlayItem>(LQAudioPlayItem::Remote, id);
+            items.last()->url = QString("http://127.0.0.1:%1/%2.wav").arg(port).arg(id);
+            items.last()->setPrepareState(LQAudioPlayItem::Prepared);
+        }
+        auto list = std::make_shared<LQAudioPlaylist>();
+        list->appendPlayItems(items);
+        return list;
+    }
+    httplib::Server server;
+    int port = 0;
+    std::thread thread;
+};
+
+// What the sink plays.
+class Recorder {
+public:
+    Recorder() {
+        process_.start("parec", {"-d", "test.monitor", "--format=s16le", "--rate=44100", "--channels=1",
+                                 "--latency-msec=5"});
+        process_.waitForReadyRead();
+    }
+    ~Recorder() {
+        process_.kill();
+        process_.waitForFinished();
+    }
+    size_t now() { return read().size(); }
+    const std::vector<int16_t>& read() {
+        const QByteArray data = process_.readAllStandardOutput();
+        const auto* const first = reinterpret_cast<const int16_t*>(data.constData());
+        samples_.insert(samples_.end(), first, first + data.size() / 2);
+        return samples_;
+    }
+
+private:
+    QProcess process_;
+    std::vector<int16_t> samples_;
+};
+
+struct Span {
+    size_t begin, end;
+    double milliseconds() const { return double(end - begin) * 1000 / rate; }
+};
+
+// Where there is sound; a tone passes through zero more often than once in 2 ms.
+std::vector<Span> sounds(const std::vector<int16_t>& samples, size_t from = 0) {
+    std::vector<Span> spans;
+    for (size_t i = from; i < samples.size(); ++i) {
+        if (std::abs(samples[i]) < 50)
+            continue;
+        if (spans.empty() || i - spans.back().end > rate / 500)
+            spans.push_back({i, i});
+        spans.back().end = i + 1;
+    }
+    return spans;
+}
+
+void runFor(int milliseconds) {
+    QEventLoop loop;
+    QTimer::singleShot(milliseconds, &loop, &QEventLoop::quit);
+    loop.exec();
+}
+
+QByteArray ownStatus(const char* name) {
+    QFile status("/proc/self/status");
+    if (!status.open(QIODevice::ReadOnly))
+        return {};
+    for (const QByteArray& line : status.readAll().split('\n')) {
+        if (line.startsWith(name))
+            return line.mid(qsizetype(strlen(name)) + 1).simplified();
+    }
+    return {};
+}
+
+void playThrough() {
+    constexpr int count = 20;
+    const Songs songs(1);
+    const auto list = songs.list(count);
+    LQAudioListPlayer player;
+    player.setDataSource(list);
+    Recorder recorder;
+    int completed = 0;
+    QEventLoop loop;
+    QObject::connect(&player, &LQAudioListPlayer::playCompleteWithPlayItem, &loop, [&] {
+        if (++completed == count)
+            loop.quit();
+    });
+    player.reloadData();
+    player.play();
+    loop.exec();
+    player.stop();
+    runFor(200);
+
+    std::vector<double> lengths, gaps;
+    const std::vector<Span> heard = sounds(recorder.read());
+    for (size_t i = 0; i < heard.size() && i < count; ++i) {
+        lengths.push_back(heard[i].milliseconds());
+        if (i > 0)
+            gaps.push_back(Span{heard[i - 1].end, heard[i].begin}.milliseconds());
+    }
+    std::ranges::sort(lengths);
+    std::ranges::sort(gaps);
+    printf(
+        "%zu songs of 1000 ms: %.1f to %.1f ms heard; silence between them: median %.0f ms, most %.0f ms\n",
+        lengths.size(), lengths.front(), lengths.back(), gaps[gaps.size() / 2], gaps.back());
+}
+
+void skip() {
+    const Songs songs(10);
+    const auto list = songs.list(20);
+    LQAudioListPlayer player;
+    player.setDataSource(list);
+    Recorder recorder;
+    player.reloadData();
+    player.play();
+    runFor(1000);
+    std::vector<double> waits;
+    for (int i = 0; i < 20; ++i) {
+        const size_t clicked = recorder.now();
+        player.playNext();
+        runFor(700);
+        // The old song's rest, a silence, the new song.
+        const std::vector<Span> heard = sounds(recorder.read(), clicked);
+        waits.push_back(Span{clicked, heard.back().begin}.milliseconds());
+    }
+    std::ranges::sort(waits);
+    printf("\"next\" is heard after: median %.0f ms, most %.0f ms\n", waits[waits.size() / 2], waits.back());
+}
+
+void playAnEvening(int changes) {
+    const Songs songs(0.05);
+    const auto list = songs.list(50);
+    LQAudioListPlayer player;
+    player.setDataSource(list);
+    player.reloadData();
+    player.play();
+    for (const int end : {changes / 10, changes}) {
+        QEventLoop loop;
+        static int completed = 0;
+        const auto connection =
+            QObject::connect(&player, &LQAudioListPlayer::playCompleteWithPlayItem, &loop, [&] {
+                if (++completed == end)
+                    loop.quit();
+            });
+        loop.exec();
+        QObject::disconnect(connection);
+        printf("after %d songs: %s, %s threads\n", end, ownStatus("VmRSS:").constData(),
+               ownStatus("Threads:").constData());
+    }
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    const QApplication application(argc, argv);
+    tonvale::setMainThreadRunner(platform::runOnMainThread);
+    playThrough();
+    skip();
+    playAnEvening(argc > 1 ? atoi(argv[1]) : 1000);
+}

@@ -1,0 +1,288 @@
+#include "LQAudioPlayer.h"
+
+#include "PlayRules.h"
+
+#include <chrono>
+
+using namespace Qt::StringLiterals;
+namespace message = tonvale::player_message;
+
+namespace {
+
+// Longer than an address takes that leads anywhere; whoever hears of it may still let it come.
+constexpr std::chrono::seconds patience{3};
+
+constexpr qint64 notPreparedInTime = 400010000;
+LQError playerError(qint64 code, const QString& message = {}) {
+    return {u"LQPlayerSDKError"_s, code, message, {}};
+}
+
+void setOnce(double& time, double now) {
+    if (time == 0)
+        time = now;
+}
+
+} // namespace
+
+struct LQAudioPlayer::Events : tonvale::KWMediaPlayerEventChangedProtocol {
+    explicit Events(LQAudioPlayer& player) : player(player) {}
+    void mediaPlayerEventChanged(const tonvale::KWMsgObject& event) override { player.handle(event); }
+    LQAudioPlayer& player;
+};
+
+double LQAudioPlayer::steadySeconds() {
+    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+LQAudioPlayer::LQAudioPlayer(std::unique_ptr<PlayerEngine> engine, LQPlayerSoundEffectManager& effects,
+                             Clock clock)
+    : engine_(std::move(engine)), effects_(effects), clock_(std::move(clock)),
+      events_(std::make_shared<Events>(*this)) {
+    engine_->setPlayerDelegate(events_);
+    engine_->setVolume(volume_);
+    prepareTimeout_.setSingleShot(true);
+    prepareTimeout_.setInterval(patience);
+    connect(&prepareTimeout_, &QTimer::timeout, this, [this] { report(playerError(notPreparedInTime)); });
+}
+
+LQAudioPlayer::~LQAudioPlayer() = default;
+
+void LQAudioPlayer::setPlayItem(const PlayItemPtr& item) {
+    if (item == playItem_ || (item && playItem_ && item->isEqual(*playItem_)))
+        return;
+    if (playItem_)
+        playItem_->disconnect(this);
+    playsWhenPrepared_ = false;
+    notePosition();
+    emit itemWillChange(playItem_, item);
+
+    playItem_ = item;
+    if (item) {
+        connect(item.get(), &LQAudioPlayItem::prepareStateChanged, this, &LQAudioPlayer::itemPrepared);
+        const auto provider = provider_.lock();
+        if (provider && provider->canPreparePlayItem(*item))
+            provider->preparePlayItemIfNeeded(item);
+    }
+    emit playItemChanged(item);
+    if (playItem_ == item)
+        close();
+}
+
+void LQAudioPlayer::itemPrepared(LQAudioPlayItem::PrepareState before, LQAudioPlayItem::PrepareState now) {
+    if (now != LQAudioPlayItem::PrepareFailed && now != LQAudioPlayItem::Prepared)
+        return;
+    const PlayItemPtr item = playItem_;
+    if (now == LQAudioPlayItem::PrepareFailed && before != now && playsWhenPrepared_)
+        report(playerError(0, u"Prepare Failed"_s));
+    emit playItemChanged(item);
+    if (now == LQAudioPlayItem::Prepared && playsWhenPrepared_ && playItem_ == item) {
+        playsWhenPrepared_ = false;
+        isStopped_ = true;
+        play();
+    }
+}
+
+void LQAudioPlayer::play() {
+    PlaySituation situation{.isStopped = isStopped_, .engine = engine_->getPlayStatus()};
+    if (playItem_) {
+        situation.item = playItem_->prepareState();
+        situation.hasAddress = playItem_->isValid();
+        situation.isReady = playItem_->metric.preparedTime > 0;
+    }
+    const bool wasHeld = std::exchange(isHeld_, false);
+    switch (decidePlay(situation)) {
+    case PlayStep::Nothing:
+        if (wasHeld)
+            prepareTimeout_.start();
+        break;
+    case PlayStep::WaitForItem:
+        playsWhenPrepared_ = true;
+        break;
+    case PlayStep::ReportPreparation:
+        report(playerError(0, u"Prepare Failed"_s));
+        break;
+    case PlayStep::ReportAddress:
+        report(playerError(0, u"Item Invalid"_s));
+        break;
+    case PlayStep::Open:
+        open();
+        break;
+    case PlayStep::Start:
+        start();
+        break;
+    case PlayStep::Resume:
+        engine_->resume();
+        break;
+    }
+}
+
+void LQAudioPlayer::open() {
+    const PlayItemPtr item = playItem_;
+    item->metric = {};
+    item->metric.startToPlayTime = clock_();
+    item->metric.playURL = item->url;
+    emit willBeginPlayItem(item);
+    if (playItem_ != item)
+        return;
+    isStopped_ = false;
+    const bool keepsStream = !item->cachePath.isEmpty() && engine_->SetCacheFilePath(item->cachePath);
+    prepareTimeout_.start();
+    effects_.resetBeforePlay();
+    engine_->playWithUrl(item->url, keepsStream ? 0 : 1);
+}
+
+void LQAudioPlayer::start() {
+    engine_->start();
+    applySeek();
+}
+
+void LQAudioPlayer::pause() {
+    playsWhenPrepared_ = false;
+    const PlayerEngine::Status status = engine_->getPlayStatus();
+    if (status == PlayerEngine::Playing)
+        engine_->pause();
+    if (status == PlayerEngine::Opening || status == PlayerEngine::Prepared) {
+        isHeld_ = true;
+        prepareTimeout_.stop();
+    }
+}
+
+void LQAudioPlayer::stop() {
+    notePosition();
+    close();
+}
+
+void LQAudioPlayer::close() {
+    playsWhenPrepared_ = false;
+    isHeld_ = false;
+    isStopped_ = true;
+    seekTarget_.reset();
+    prepareTimeout_.stop();
+    if (engine_->getPlayStatus() != PlayerEngine::Stopped)
+        engine_->stop();
+}
+
+// The engine forgets its place when it fails, and who goes on afterwards needs it.
+void LQAudioPlayer::notePosition() {
+    const PlayerEngine::Status status = engine_->getPlayStatus();
+    if (playItem_ && (status == PlayerEngine::Playing || status == PlayerEngine::Paused))
+        playItem_->metric.playedDuration = currentTime();
+}
+
+void LQAudioPlayer::seek(double ratio) {
+    const bool canPlay =
+        playItem_ && (playItem_->isValid() || playItem_->prepareState() == LQAudioPlayItem::Preparing);
+    if (!canPlay || !(ratio >= 0 && ratio <= 1))
+        return;
+    seekTarget_ = ratio;
+    const PlayerEngine::Status status = engine_->getPlayStatus();
+    if (!isStopped_ && (status == PlayerEngine::Playing || status == PlayerEngine::Paused))
+        applySeek();
+}
+
+// Also into what a stream hasn't brought yet: the engine then reads from there on a
+// second connection, while the first one completes the cache file. Opening the
+// stream anew takes longer, and its song isn't kept.
+void LQAudioPlayer::applySeek() {
+    if (seekTarget_)
+        engine_->setPosition(qRound64(duration() * *seekTarget_ * 1000));
+}
+
+double LQAudioPlayer::duration() const {
+    if (!playItem_)
+        return 0;
+    const double engine = double(engine_->duration()) / 1000;
+    if (engine == 0 && seekTarget_)
+        return playItem_->duration; // it opens, and the target is shown already
+    return trustedDuration(engine, playItem_->duration, playItem_->isStream());
+}
+
+double LQAudioPlayer::currentTime() const {
+    return seekTarget_ ? duration() * *seekTarget_ : double(engine_->getPosition()) / 1000;
+}
+
+void LQAudioPlayer::setVolume(double volume) {
+    volume_ = volume > 0 ? std::min(volume, 1.0) : 0;
+    engine_->setVolume(volume_);
+}
+
+void LQAudioPlayer::handle(const tonvale::KWMsgObject& event) {
+    if (event.iMsg == message::stopped || event.iMsg == message::stoppedByError)
+        return setState(Stopped);
+    if (!playItem_)
+        return;
+    LQAudioPlayerTransactionMetric& metric = playItem_->metric;
+    switch (event.iMsg) {
+    case message::prepared:
+        handlePrepared();
+        break;
+    case message::playing:
+        setOnce(metric.playingTime, clock_());
+        engine_->setVolume(volume_);
+        setState(Playing);
+        break;
+    case message::completed: {
+        const PlayItemPtr item = playItem_;
+        setState(Stopped);
+        stop();
+        emit playCompleteWithPlayItem(item);
+        break;
+    }
+    case message::paused:
+        setState(Paused);
+        break;
+    case message::error:
+        report({u"LQPlayerEngineError"_s, event.iError0, {}, {{u"iError"_s, event.iError}}});
+        break;
+    case message::seekDone:
+        seekTarget_.reset();
+        break;
+    case message::bufferingStarted:
+        notePosition();
+        metric.addBlock(clock_());
+        break;
+    case message::httpHeader:
+        setOnce(metric.httpHeaderReceivedTime, clock_());
+        break;
+    case message::streamCached:
+        setOnce(metric.cacheCompleteTime, clock_());
+        emit cacheComplete(playItem_);
+        break;
+    case message::downloadSpeed:
+        notePosition();
+        metric.addSpeed(event.iError0);
+        break;
+    default:
+        break;
+    }
+}
+
+void LQAudioPlayer::handlePrepared() {
+    const PlayItemPtr item = playItem_;
+    prepareTimeout_.stop();
+    LQAudioPlayerTransactionMetric& metric = item->metric;
+    metric.preparedTime = clock_();
+    metric.duration = item->duration = duration();
+    metric.fileSize = engine_->fileSize();
+    emit enginePrepared(item, metric.preparedTime - metric.startToPlayTime);
+    if (playItem_ != item || isStopped_)
+        return;
+    if (isHeld_)
+        setState(Paused);
+    else
+        start();
+}
+
+void LQAudioPlayer::setState(State state) {
+    state_ = state;
+    emit stateChanged(state);
+}
+
+void LQAudioPlayer::report(const LQError& error) {
+    prepareTimeout_.stop();
+    const PlayItemPtr item = playItem_;
+    setState(Stopped);
+    if (item)
+        item->metric.error = error;
+    emit playException(item, error);
+}

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "LQAudioPlayItem.h"
+#include "Player/SoundEffect/LQPlayerSoundEffectManager.h"
+#include "PlayerEngine.h"
+
+#include <QTimer>
+
+// Plays one item at a time. Main thread only.
+//
+// Every signal is sent from within the call or the engine's message that causes
+// it; who hears it may call the player again.
+class LQAudioPlayer : public QObject {
+    Q_OBJECT
+
+public:
+    enum State { Playing, Paused, Stopped };
+
+    using Clock = std::function<double()>; // in seconds
+    static double steadySeconds();
+
+    // `effects` has to outlive the player.
+    explicit LQAudioPlayer(std::unique_ptr<PlayerEngine> engine = makePlayerEngine(),
+                           LQPlayerSoundEffectManager& effects = LQPlayerSoundEffectManager::sharedInstance(),
+                           Clock clock = steadySeconds);
+    ~LQAudioPlayer() override;
+
+    PlayItemPtr currentPlayItem() const { return playItem_; }
+    // An equal item changes nothing. Another one ends what plays, and is prepared; play() starts it.
+    void setPlayItem(const PlayItemPtr& item);
+    void setProvider(std::weak_ptr<LQAudioPlayerPlayItemDetailProvider> provider) { provider_ = provider; }
+
+    // Also goes on after a pause, and waits for an item that is being prepared.
+    void play();
+    void pause();
+    void stop(); // the next play() begins anew
+    // 0 to 1 of the duration. When nothing is open, the next play() begins there.
+    void seek(double ratio);
+    double duration() const;    // seconds; 0: not known
+    double currentTime() const; // seconds; a seek's target until the engine is there
+    State state() const { return state_; }
+    double volume() const { return volume_; }
+    void setVolume(double volume); // 0 to 1
+
+signals:
+    void stateChanged(LQAudioPlayer::State state); // every report, also of the same state
+    // Before the player takes `to`: its address and state may still be set.
+    void itemWillChange(const PlayItemPtr& from, const PlayItemPtr& to);
+    // There is another item, or this one's preparation has ended.
+    void playItemChanged(const PlayItemPtr& item);
+    // The last moment to set item->cachePath.
+    void willBeginPlayItem(const PlayItemPtr& item);
+    void enginePrepared(const PlayItemPtr& item, double seconds); // that it took to open
+    void playCompleteWithPlayItem(const PlayItemPtr& item);
+    // The state is Stopped, and item->metric.playedDuration tells how far it came.
+    void playException(const PlayItemPtr& item, const LQError& error);
+    void cacheComplete(const PlayItemPtr& item); // the whole stream is at item->cachePath
+
+private:
+    struct Events;
+
+    void itemPrepared(LQAudioPlayItem::PrepareState before, LQAudioPlayItem::PrepareState now);
+    void open();
+    void start();
+    void close();
+    void applySeek();
+    void notePosition();
+    void handle(const tonvale::KWMsgObject& event);
+    void handlePrepared();
+    void setState(State state);
+    void report(const LQError& error);
+
+    const std::unique_ptr<PlayerEngine> engine_;
+    LQPlayerSoundEffectManager& effects_;
+    const Clock clock_;
+    const std::shared_ptr<Events> events_;
+    std::weak_ptr<LQAudioPlayerPlayItemDetailProvider> provider_;
+    PlayItemPtr playItem_;
+    State state_ = Stopped;
+    double volume_ = 1;
+    std::optional<double> seekTarget_; // a ratio, until the engine is there
+    bool isStopped_ = true;            // the next play() opens the item
+    bool playsWhenPrepared_ = false;
+    bool isHeld_ = false; // paused before it could start
+    QTimer prepareTimeout_;
+};

@@ -1,0 +1,37 @@
+#include "LQNowPlayingInfoUpdater.h"
+
+#include "Player/Service/LQPlayerService.h"
+#include "platform/MediaRemote.h"
+#include "platform/NotificationCenter.h"
+
+using platform::MediaRemote;
+
+namespace {
+
+MediaRemote::Time microseconds(double seconds) {
+    return MediaRemote::Time(qint64(seconds * 1e6));
+}
+
+// Also a song that only waits in the queue: without one, the desktop gives the
+// media keys to other players, and none of them could start it.
+void show(MediaRemote& remote) {
+    const LQPlayerService& player = LQPlayerService::sharedInstance();
+    if (const auto song = player.currentSong())
+        remote.setSong(MediaRemote::Song{QString::number(song->songId), song->songName, song->artistName,
+                                         song->albumName, QUrl(song->albumLogo),
+                                         microseconds(player.duration())});
+    remote.setPlayback(player.isPlaying() ? MediaRemote::State::Playing : MediaRemote::State::Paused,
+                       microseconds(player.playbackTime()));
+}
+
+} // namespace
+
+void LQNowPlayingInfoUpdater::setUp(MediaRemote& remote) {
+    const LQPlayerService& player = LQPlayerService::sharedInstance();
+    for (const QString& change : {LQPlayerStatusChangedNotification, LQPlayItemChangedNotification})
+        platform::NotificationCenter::defaultCenter().addObserver(&remote, change,
+                                                                  [&remote](const auto&) { show(remote); });
+    QObject::connect(&player, &LQPlayerService::volumeChanged, &remote, &MediaRemote::setVolume);
+    remote.setVolume(player.volume());
+    show(remote);
+}

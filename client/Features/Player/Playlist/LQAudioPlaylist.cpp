@@ -1,0 +1,188 @@
+#include "LQAudioPlaylist.h"
+
+#include <QRandomGenerator>
+
+#include <set>
+
+namespace {
+
+using Identities = std::set<LQAudioPlayItem::Identity>;
+
+Identities identitiesOf(const PlayItems& items) {
+    Identities identities;
+    for (const PlayItemPtr& item : items)
+        identities.insert(item->identity());
+    return identities;
+}
+
+PlayItems without(PlayItems items, const Identities& identities) {
+    items.removeIf([&](const PlayItemPtr& item) { return identities.contains(item->identity()); });
+    return items;
+}
+
+PlayItems insertAfter(const PlayItems& items, const PlayItemPtr& place, const PlayItems& added) {
+    const qsizetype position = items.indexOf(place) + 1;
+    return items.first(position) + added + items.sliced(position);
+}
+
+} // namespace
+
+PlayItems shuffleItems(PlayItems items, const std::function<quint32()>& random) {
+    for (qsizetype i = 0; i < items.size(); ++i)
+        items.swapItemsAt(i, i + random() % (items.size() - i));
+    return items;
+}
+
+PlayItemPtr LQAudioPlaylist::currenItem() {
+    return playItems_.isEmpty() ? nullptr : playItems_.value(currentPosition());
+}
+
+qint64 LQAudioPlaylist::currentPosition() {
+    if (index_ != notFound)
+        return index_;
+    if (playMode_ != Random)
+        setIndex(0);
+    else if (!shuffledItem_.isEmpty())
+        setIndex(playItems_.indexOf(shuffledItem_.front()));
+    return index_;
+}
+
+qint64 LQAudioPlaylist::indexOfPlayItem(const PlayItemPtr& item) const {
+    const auto found = std::ranges::find_if(
+        playItems_, [&](const PlayItemPtr& other) { return item && other->isEqual(*item); });
+    return found == playItems_.end() ? notFound : found - playItems_.begin();
+}
+
+void LQAudioPlaylist::setIndex(qint64 index) {
+    index_ = index;
+    emit indexChanged();
+}
+
+void LQAudioPlaylist::shuffle() {
+    shuffledItem_ = shuffleItems(
+        playItems_, random_ ? random_ : [] { return QRandomGenerator::global()->generate(); });
+}
+
+void LQAudioPlaylist::setItems(const PlayItems& items, const PlayItemPtr& current) {
+    playItems_ = items;
+    if (playMode_ == Random)
+        shuffle();
+    setIndex(indexOfPlayItem(current));
+    tellModified();
+}
+
+void LQAudioPlaylist::tellModified() {
+    if (modifying_ == 0)
+        emit modified();
+}
+
+void LQAudioPlaylist::modifyInTransaction(const std::function<void()>& changes) {
+    ++modifying_;
+    changes();
+    --modifying_;
+    tellModified();
+}
+
+void LQAudioPlaylist::appendPlayItems(const PlayItems& items, qint64 position) {
+    if (items.isEmpty() || position < 0 || position > playItems_.size())
+        return;
+    const Identities added = identitiesOf(items);
+    setItems(without(playItems_.first(position), added) + items + without(playItems_.sliced(position), added),
+             currenItem());
+}
+
+void LQAudioPlaylist::appendPlayItemsNextToPlay(const PlayItems& items) {
+    const PlayItemPtr current = currenItem();
+    if (!current)
+        return appendPlayItems(items);
+    const PlayItems added = without(items, {current->identity()});
+    const PlayItems others = without(playItems_, identitiesOf(added));
+    playItems_ = others;
+    if (playMode_ == Random) {
+        shuffle();
+        shuffledItem_ = insertAfter(shuffledItem_, current, added);
+    }
+    playItems_ = insertAfter(others, current, added);
+    setIndex(playItems_.indexOf(current));
+    tellModified();
+}
+
+void LQAudioPlaylist::removePlayItems(const PlayItems& items) {
+    const Identities removed = identitiesOf(items);
+    const PlayItems left = without(playItems_, removed);
+    if (left.size() == playItems_.size())
+        return;
+    if (left.isEmpty())
+        return resetPlaylist();
+    PlayItemPtr current = currenItem();
+    const PlayItems order = playOrder();
+    for (qsizetype next = order.indexOf(current); removed.contains(current->identity());)
+        current = order[++next % order.size()];
+    setItems(left, current);
+}
+
+void LQAudioPlaylist::removePlayItemsInRange(qint64 location, qint64 length) {
+    if (location >= 0 && length > 0 && location <= playItems_.size() - length)
+        removePlayItems(playItems_.sliced(location, length));
+}
+
+void LQAudioPlaylist::resetPlaylist() {
+    setItems({}, nullptr);
+}
+
+void LQAudioPlaylist::movePlayItemFromPositon(qint64 from, qint64 to) {
+    if (from < 0 || from >= playItems_.size() || to < 0 || to > playItems_.size())
+        return;
+    const PlayItemPtr current = currenItem();
+    PlayItems items = playItems_;
+    items.move(from, from < to ? to - 1 : to);
+    setItems(items, current);
+}
+
+void LQAudioPlaylist::moveToPosition(qint64 position) {
+    if (position >= 0 && position < playItems_.size())
+        setIndex(position);
+}
+
+PlayItemPtr LQAudioPlaylist::neighbour(int direction) {
+    const PlayItemPtr current = currenItem();
+    const PlayItems& order = playOrder();
+    const qsizetype start = order.indexOf(current);
+    for (qsizetype step = 1; step < order.size(); ++step) {
+        const PlayItemPtr& item = order[(start + direction * step + order.size()) % order.size()];
+        if (!shouldSkipItem_ || !shouldSkipItem_(*item))
+            return item;
+    }
+    return nullptr;
+}
+
+void LQAudioPlaylist::move(int direction) {
+    if (const PlayItemPtr item = neighbour(direction))
+        setIndex(playItems_.indexOf(item));
+    else if (!playItems_.isEmpty())
+        emit hasSkipRound();
+}
+
+void LQAudioPlaylist::automaticallyMoveNext() {
+    if (playMode_ != RepeatOne)
+        moveNext();
+}
+
+void LQAudioPlaylist::setPlayMode(PlayMode mode) {
+    playMode_ = mode;
+    if (mode == Random)
+        shuffle();
+    emit playModeChanged();
+}
+
+bool LQAudioPlaylist::canPreparePlayItem(const LQAudioPlayItem& item) const {
+    const auto provider = detailProvider_.lock();
+    return provider && provider->canPreparePlayItem(item);
+}
+
+void LQAudioPlaylist::preparePlayItemIfNeeded(const PlayItemPtr& item) {
+    if (const auto provider = detailProvider_.lock())
+        provider->preparePlayItemIfNeeded(item);
+    else
+        item->setPrepareState(LQAudioPlayItem::PrepareFailed);
+}

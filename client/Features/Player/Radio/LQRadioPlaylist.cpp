@@ -1,0 +1,123 @@
+#include "LQRadioPlaylist.h"
+
+#include "Gateway/LQHTTPManager.h"
+#include "Widgets/HUD/LQToast.h"
+
+#include <QPointer>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int batch = 20;
+constexpr int fewSongs = 2; // with the current one
+
+void refuse() {
+    LQToast::show(u"电台模式不支持列表编辑"_s);
+}
+
+} // namespace
+
+LQRadioPlaylist::LQRadioPlaylist(const QString& identifier, const QVariantMap& params, WithoutFirstSongs)
+    : LQSongPlaylist(identifier, params) {
+    followIndex();
+}
+
+LQRadioPlaylist::LQRadioPlaylist(const QString& identifier, const QVariantMap& params)
+    : LQRadioPlaylist(identifier, params, WithoutFirstSongs()) {
+    appendSongsWithCompletion();
+}
+
+LQRadioPlaylist::LQRadioPlaylist(LQAudioPlaylist& stored, const QVariantMap& params, WithoutFirstSongs)
+    : LQSongPlaylist(stored, params) {
+    followIndex();
+}
+
+LQRadioPlaylist::LQRadioPlaylist(LQAudioPlaylist& stored, const QVariantMap& params)
+    : LQRadioPlaylist(stored, params, WithoutFirstSongs()) {
+    if (!stored.numberOfPlayItems())
+        appendSongsWithCompletion();
+}
+
+QString LQRadioPlaylist::name() const {
+    return params().value(LQRadioNameKey, u"猜你喜欢"_s).toString() + u"电台"_s;
+}
+
+void LQRadioPlaylist::followIndex() {
+    connect(audioPlaylist().get(), &LQAudioPlaylist::indexChanged, this, [this] {
+        const qint64 left = numberOfItems() - currentIndex();
+        if (left > 0 && left <= fewSongs && isPrepared())
+            appendSongsWithCompletion();
+    });
+}
+
+void LQRadioPlaylist::prepare() {
+    LQSongPlaylist::prepare();
+    if (!numberOfItems())
+        appendSongsWithCompletion();
+}
+
+void LQRadioPlaylist::appendSongsWithCompletion(std::function<void(bool)> completion) {
+    if (std::exchange(isFetchingNewSongs_, true))
+        return;
+    QString api = params().value(LQRadioCustomApiKey).toString();
+    if (api.isEmpty())
+        api = u"wexo.nimbara.music.radio.getradiosongs"_s;
+    QVariantMap request = params().value(LQRadioCustomRequestParamsKey).toMap();
+    if (request.isEmpty())
+        request = {{u"radioType"_s, params().value(LQRadioTypeKey, 1)},
+                   {u"extraId"_s, params().value(LQRadioExtraIdKey, 0)},
+                   {u"limit"_s, batch}};
+    const auto finish = [self = QPointer(this), completion = std::move(completion)](const QVariant* data) {
+        if (!self)
+            return;
+        self->isFetchingNewSongs_ = false;
+        if (data) {
+            const QVariantMap answer = data->toMap();
+            LQSongs songs;
+            for (const QVariant& record : answer.value(u"list"_s, answer.value(u"songs"_s)).toList())
+                songs << std::make_shared<LQRemoteSong>(record.toMap());
+            self->LQSongPlaylist::addSongs(songs, Tail);
+        }
+        if (completion)
+            completion(data);
+        if (self)
+            emit self->songsFetched(data);
+    };
+    LQHTTPManager::manager().GET(
+        api, request, [finish](const QVariant& data) { finish(&data); },
+        [finish](const LQError&) { finish(nullptr); });
+}
+
+void LQRadioPlaylist::dislikeCurrent() {
+    const auto song = currentSong();
+    if (!song)
+        return;
+    LQSongPlaylist::removePlayItemWithIndex(currentIndex());
+    LQHTTPManager::manager().GET(u"wexo.nimbara.fav.songfavoriteservice.unlikesong"_s,
+                                 {{u"songIds"_s, QString::number(song->songId)}}, {});
+}
+
+void LQRadioPlaylist::addSongIdArray(const QList<qint64>&, InsertOption, Added) {
+    refuse();
+}
+
+void LQRadioPlaylist::addAudioIdArray(const QList<qint64>&, InsertOption, Added) {
+    refuse();
+}
+
+void LQRadioPlaylist::addSongs(const LQSongs&, InsertOption, Added) {
+    refuse();
+}
+
+void LQRadioPlaylist::movePlayItemFromIndex(qint64, qint64) {
+    refuse();
+}
+
+void LQRadioPlaylist::removePlayItemWithIndex(qint64) {
+    refuse();
+}
+
+void LQRadioPlaylist::removePlayItemsWithIndexes(const QList<qint64>&) {
+    refuse();
+}

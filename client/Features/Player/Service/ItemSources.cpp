@@ -1,0 +1,206 @@
+#include "ItemSources.h"
+
+#include "Base/Core/LQLogFactory.h"
+#include "Gateway/LQReachabilityManager.h"
+#include "Library/LQLocalMusic.h"
+#include "Library/LQRemoteSongDataCenter.h"
+#include "Library/LQSongCacheManager.h"
+#include "PlayDecisions.h"
+#include "Settings/LQGlobalConfiguration.h"
+#include "SongAuthorization.h"
+#include "Statistics/LQStatistics.h"
+#include "Widgets/HUD/LQToast.h"
+
+#include <QFileInfo>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+std::optional<CachedSong> cachedSong(qint64 songId) {
+    const auto& cache = LQSongCacheManager::sharedInstance();
+    const QString path = cache.cacheSongPathForSongId(songId);
+    return path.isNull() ? std::nullopt : std::optional(CachedSong{path, cache.levelOfSongId(songId)});
+}
+
+bool isReachable() {
+    return LQReachabilityManager::sharedIntance().isReachable();
+}
+
+std::shared_ptr<LQRemoteSong> remoteSong(const PlayItemPtr& item) {
+    return item ? std::dynamic_pointer_cast<LQRemoteSong>(item->song()) : nullptr;
+}
+
+} // namespace
+
+ItemSources::ItemSources(LQAudioListPlayer& player) : player_(player) {
+    connect(&player, &LQAudioListPlayer::itemWillChange, this, [this](const auto&, const PlayItemPtr& to) {
+        preparedAgain_.reset();
+        if (const auto quality = choose(to))
+            setPlayQuality(*quality);
+    });
+    connect(&player, &LQAudioListPlayer::playItemChanged, this, &ItemSources::itemChanged);
+    connect(&player, &LQAudioListPlayer::willBeginPlayItem, this, [this](const PlayItemPtr& item) {
+        if (const auto song = remoteSong(item); song && item->isStream())
+            item->cachePath = streams_.pathForSong(song->songId);
+    });
+    connect(&player, &LQAudioListPlayer::cacheComplete, this, [this](const PlayItemPtr& item) {
+        LQLog(u"Default"_s, u"cacheComplete"_s);
+        if (const auto song = remoteSong(item))
+            streams_.keep(*song, playQuality_);
+    });
+    connect(&player, &LQAudioListPlayer::playException, this, &ItemSources::recover);
+    connect(&player, &LQAudioListPlayer::stateChanged, this, [this](LQAudioPlayer::State state) {
+        if (state == LQAudioPlayer::Playing)
+            preparedAgain_.reset();
+    });
+}
+
+void ItemSources::setPlayQuality(qint64 quality) {
+    playQuality_ = quality;
+    emit playQualityChanged(quality);
+}
+
+std::optional<qint64> ItemSources::choose(const PlayItemPtr& item) {
+    const auto song = remoteSong(item);
+    if (!song)
+        return {};
+    if (const auto local = LQLocalMusic::sharedInstance().localSongBySongId(song->songId)) {
+        item->updateWithLocalSong(*local);
+        return {};
+    }
+    const PlaySource source = choosePlaySource(
+        *song, SongAuthorization::allowedQuality(*song, LQGlobalConfiguration::songListeningQuality()),
+        cachedSong(song->songId), isReachable());
+    item->url = source.url;
+    if (source.isCached) {
+        item->setPrepareState(LQAudioPlayItem::Prepared);
+    } else if (source.needsDetails) {
+        LQRemoteSongDataCenter::sharedInstance().clearCacheById(song->songId);
+        item->url = QString();
+        item->setPrepareState(LQAudioPlayItem::NotPrepared); // the player sees to it
+    }
+    return source.quality;
+}
+
+void ItemSources::refresh(const PlayItemPtr& item) {
+    const auto song = remoteSong(item);
+    const bool isUsable =
+        item && item->isValid() && (!song || !item->isStream() || !song->playURLHasExpired());
+    if (!song || isUsable || item->prepareState() == LQAudioPlayItem::Preparing)
+        return;
+    if (const auto quality = choose(item); quality && item == player_.currentPlayItem())
+        setPlayQuality(*quality);
+    prepare(item);
+}
+
+void ItemSources::prepare(const PlayItemPtr& item) {
+    if (const auto provider = player_.detailProvider(); provider && provider->canPreparePlayItem(*item))
+        provider->preparePlayItemIfNeeded(item);
+}
+
+// Prepared anew, it may have got another quality than its old addresses promised.
+void ItemSources::itemChanged(const PlayItemPtr& item) {
+    const auto song = remoteSong(item);
+    if (!song || item->prepareState() != LQAudioPlayItem::Prepared)
+        return;
+    const auto file = std::ranges::find(song->listenFiles, item->url, &LQSongListenFile::listenFile);
+    if (file != song->listenFiles.end())
+        setPlayQuality(std::max<qint64>(file->quality, LQQualityStandard));
+}
+
+void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
+    std::optional<FailedItem> failed;
+    qint64 songId = 0;
+    if (item) {
+        const auto song = item->song();
+        songId = item->songId();
+        failed = {.isLocal = item->prepareType == LQAudioPlayItem::Local,
+                  .isFileMissing = !song || !QFileInfo::exists(item->url),
+                  .isOfService = songId > 0,
+                  .url = item->url,
+                  .isCached = cachedSong(songId).has_value(),
+                  .wasPrepared = preparedAgain_.lock() == item};
+        if (const auto remote = remoteSong(item))
+            failed->hasExpired = remote->playURLHasExpired();
+        if (const auto local = std::dynamic_pointer_cast<LQLocalSong>(song);
+            local && failed->isFileMissing && !local->isRemoved)
+            LQLocalMusic::sharedInstance().deleteAudioWithSong(*local);
+    }
+    const double heard = item && item->duration > 0 ? item->metric.playedDuration / item->duration : 0;
+    const Recovery recovery = decideRecovery(failed, isReachable());
+    if (!recovery.message.isNull())
+        LQToast::show(recovery.message);
+    // What failed may still be opening; its end must not reach the next attempt.
+    if (recovery.action != Recovery::Stop)
+        player_.stop();
+    switch (recovery.action) {
+    case Recovery::Stop:
+        break;
+    case Recovery::PlayOnline:
+        if (!failed->isLocal)
+            LQSongCacheManager::sharedInstance().removeCacheWithId(songId);
+        playOnline(item, songId);
+        break;
+    case Recovery::PlayCached:
+        item->url = cachedSong(songId)->path;
+        player_.play();
+        break;
+    case Recovery::PrepareAgain:
+        preparedAgain_ = item;
+        refresh(item);
+        player_.seek(heard);
+        player_.play();
+        break;
+    case Recovery::RemoveItem:
+        emit itemVanished(item);
+        break;
+    }
+    if (recovery.isCounted)
+        emit itemSkipped(item, error);
+}
+
+void ItemSources::playOnline(const PlayItemPtr& item, qint64 songId) {
+    item->prepareType = LQAudioPlayItem::Remote;
+    item->prepareId = songId;
+    item->setPrepareState(LQAudioPlayItem::NotPrepared);
+    prepare(item);
+    player_.play();
+}
+
+void ItemSources::changePlayQuality(qint64 quality) {
+    if (quality == playQuality_)
+        return;
+    const auto change = [this, quality] {
+        return QVariantMap{{u"from"_s, playQuality_}, {u"to"_s, quality}};
+    };
+    LQStatistics::commitEvent(u"player-changeQuality"_s, change());
+    const auto current = remoteSong(player_.currentPlayItem());
+    if (!current)
+        return LQGlobalConfiguration::setSongListeningQuality(int(quality));
+
+    const auto switchTo = [=, this, self = QPointer(this)](const auto& song, bool isAllowed) {
+        if (!self)
+            return;
+        if (!song)
+            return LQToast::show(u"网络错误，音质切换失败"_s);
+        const PlayItemPtr item = player_.currentPlayItem();
+        const auto playing = remoteSong(item);
+        const double duration = player_.duration();
+        const double progress = duration > 0 ? player_.currentTime() / duration : 0;
+        if (!isAllowed || !playing || playing->songId != song->songId || progress > 0.99)
+            return;
+        LQGlobalConfiguration::setSongListeningQuality(int(quality));
+        if (song->listenUrlForQuality(quality).isNull())
+            return;
+        item->updateWithRemoteSong(song);
+        player_.stop();
+        player_.seek(progress);
+        const QVariantMap changed = change();
+        setPlayQuality(quality);
+        player_.play();
+        LQStatistics::commitEvent(u"player-changeQuality-success"_s, changed);
+        LQToast::show(u"音质切换成功"_s);
+    };
+    SongAuthorization::authorize(current->songId, quality, false, switchTo);
+}

@@ -1,0 +1,435 @@
+#include "LQPlayerService.h"
+
+#include "Account/LQUser.h"
+#include "Base/Core/LQLogFactory.h"
+#include "Gateway/LQReachabilityManager.h"
+#include "ItemSources.h"
+#include "Library/LQLocalMusic.h"
+#include "Library/LQRemoteSongDataCenter.h"
+#include "Library/LQSongCacheManager.h"
+#include "Neighbours/LQApplicationRuntime.h"
+#include "PlayDecisions.h"
+#include "Player/AudioPlayer/LQAudioListPlayer.h"
+#include "Player/Playlist/LQSongPlaylist.h"
+#include "Player/Queue/LQPlaylistManager.h"
+#include "Player/Statistics/LQPlayerPerformanceStatistics.h"
+#include "Player/Statistics/LQPlayerStatistics.h"
+#include "PlayerVolume.h"
+#include "Settings/LQGlobalConfiguration.h"
+#include "SongAuthorization.h"
+#include "SongLists/LQSongCollectService.h"
+#include "Statistics/LQStatistics.h"
+#include "Widgets/Alert/LQAlert.h"
+#include "Widgets/HUD/LQToast.h"
+#include "platform/ApplicationLifecycle.h"
+#include "platform/MainThread.h"
+#include "platform/NotificationCenter.h"
+
+#include <QApplication>
+#include <QTimerEvent>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+using platform::NotificationCenter;
+
+namespace {
+
+constexpr auto untilSilent = 50ms; // what the output still plays after its volume went down
+constexpr int progressInterval = 1000;
+
+QPointer<LQPlayerService> instance;
+
+LQPlaylistManager& lists() {
+    return LQPlaylistManager::sharedInstance();
+}
+
+bool isReachable() {
+    return LQReachabilityManager::sharedIntance().isReachable();
+}
+
+QList<qint64> numbers(const QStringList& texts) {
+    QList<qint64> result;
+    for (const QString& text : texts)
+        result << text.toLongLong();
+    return result;
+}
+
+SongToPlay describe(const LQSong& song, bool hasAddress, bool wasFetched) {
+    SongToPlay result{.isOfService = song.songId > 0, .hasAddress = hasAddress, .wasFetched = wasFetched};
+    if (const auto* const local = dynamic_cast<const LQLocalSong*>(&song)) {
+        result.isLocal = true;
+        result.isRemoved = local->isRemoved;
+    } else if (const auto* const remote = dynamic_cast<const LQRemoteSong*>(&song)) {
+        result.hasRights = !remote->variants().isEmpty();
+        result.isCached = !LQSongCacheManager::sharedInstance().cacheSongPathForSongId(song.songId).isNull();
+    }
+    return result;
+}
+
+} // namespace
+
+LQPlayerService& LQPlayerService::sharedInstance() {
+    return instance ? *instance : *new LQPlayerService(std::make_unique<LQAudioListPlayer>(), qApp);
+}
+
+LQPlayerService::LQPlayerService(std::unique_ptr<LQAudioListPlayer> player, QObject* parent)
+    : QObject(parent), player_(std::move(player)),
+      volume_(std::make_unique<PlayerVolume>([this](double volume) { player_->setVolume(volume); })) {
+    instance = this;
+    followPlayer();
+    volume_->restore();
+    connect(volume_.get(), &PlayerVolume::volumeChanged, this, &LQPlayerService::volumeChanged);
+    connect(&platform::ApplicationLifecycle::instance(), &platform::ApplicationLifecycle::willTerminate, this,
+            [this] { volume_->save(); });
+    whenPrepared([this] { useActiveList(); }); // shows the last song of the queue, silently
+    followLists();
+}
+
+LQPlayerService::~LQPlayerService() = default;
+
+void LQPlayerService::followPlayer() {
+    LQAudioListPlayer* const player = player_.get();
+    const auto statistics = [] { return lists().activeStatisicsUtil(); };
+    connect(player, &LQAudioListPlayer::stateChanged, this, &LQPlayerService::playerStateChanged);
+    connect(player, &LQAudioListPlayer::playItemChanged, this, &LQPlayerService::playItemChanged);
+    connect(player, &LQAudioListPlayer::itemWillChange, this, [=](const PlayItemPtr& from, const auto&) {
+        if (from)
+            statistics()->leave(from);
+    });
+    connect(player, &LQAudioListPlayer::willBeginPlayItem, this,
+            [=](const PlayItemPtr& item) { statistics()->startPlay(item); });
+    connect(player, &LQAudioListPlayer::playCompleteWithPlayItem, this,
+            [=](const PlayItemPtr& item) { statistics()->completePlay(item); });
+    connect(player, &LQAudioListPlayer::enginePrepared, this,
+            [this](const PlayItemPtr& item, double seconds) {
+                LQPlayerPerformanceStatistics::reportLoadTime(seconds, playQuality(),
+                                                              item->prepareType == LQAudioPlayItem::Local);
+            });
+    sources_ = std::make_unique<ItemSources>(*player); // hears the player after the statistics
+    connect(sources_.get(), &ItemSources::playQualityChanged, this, &LQPlayerService::playQualityChanged);
+    connect(sources_.get(), &ItemSources::itemSkipped, this,
+            [=, this](const PlayItemPtr& item, const LQError& error) {
+                statistics()->exception(item, error);
+                if (++exceptionSkipCount_ >= quint64(lists().activeList()->numberOfItems()))
+                    LQLog(u"Default"_s, u"播放列表中所有歌曲都异常了"_s);
+            });
+    connect(sources_.get(), &ItemSources::itemVanished, this,
+            [](const PlayItemPtr& item) { lists().activeList()->audioPlaylist()->removePlayItems({item}); });
+}
+
+void LQPlayerService::followLists() {
+    NotificationCenter& center = NotificationCenter::defaultCenter();
+    center.addObserver(this, LQPlaylistModifiedNotification, [this](const platform::Notification& change) {
+        playlistModified(change.userInfo[u"playlist"_s].toString(), change.userInfo[u"new"_s].toBool());
+    });
+    center.addObserver(this, LQUserDidChangeNotification, [](const auto&) {
+        // Addresses and rights are the user's.
+        LQRemoteSongDataCenter::sharedInstance().clearCache();
+        lists().activeList()->rePrepare(true);
+    });
+    center.addObserver(this, LQFavoriteSongDidChangeNotification, [this](const auto&) { showFavorite(); });
+}
+
+void LQPlayerService::whenPrepared(std::function<void()> step) {
+    lists().activeList()->whenPrepared([self = QPointer(this), step = std::move(step)] {
+        if (self)
+            step();
+    });
+}
+
+void LQPlayerService::useActiveList() {
+    const auto& list = lists().activeList()->audioPlaylist();
+    player_->setDataSource(list);
+    player_->setDetailProvider(list);
+    player_->reloadData();
+}
+
+void LQPlayerService::playWithSongIds(const QStringList& songIds, const QString& playlistId,
+                                      std::optional<qsizetype> index) {
+    const QString nothing = u"没有歌曲可播放"_s;
+    if (songIds.isEmpty() || songIds[0].isEmpty())
+        return LQToast::show(nothing);
+    const auto fill = [=](const LQSongPlaylist::Added& added) {
+        lists().activePlaylistByIdentifier(playlistId);
+        lists().activeList()->addSongIdArray(numbers(songIds), LQSongPlaylist::Replace, added);
+    };
+    if (!index || *index < 0 || *index >= songIds.size())
+        return fill([=, self = QPointer(this)](qint64 count) {
+            if (!count)
+                LQToast::show(nothing);
+            else if (self)
+                self->play();
+        });
+
+    const qint64 songId = songIds[*index].toLongLong();
+    const auto start = [=, this] {
+        fill({});
+        playWithSongId(songId);
+    };
+    if (LQLocalMusic::sharedInstance().localSongBySongId(songId))
+        return start();
+    SongAuthorization::authorize(songId, LQGlobalConfiguration::songListeningQuality(), true,
+                                 [=, self = QPointer(this)](const auto& song, bool isAllowed) {
+                                     if (!song)
+                                         LQToast::show(u"网络错误,无法播放"_s);
+                                     else if (isAllowed && self)
+                                         start();
+                                 });
+}
+
+void LQPlayerService::playWithAudioIds(const QStringList& audioIds, const QString& playlistId,
+                                       std::optional<qsizetype> index) {
+    lists().activePlaylistByIdentifier(playlistId);
+    lists().activeList()->addAudioIdArray(numbers(audioIds), LQSongPlaylist::Replace);
+    index ? play(*index) : play();
+}
+
+void LQPlayerService::play() {
+    whenPrepared([this] {
+        LQApplicationRuntime::sharedInstance().playerDidStartPlay();
+        if (!lists().activeList()->numberOfItems())
+            return LQToast::show(u"没有可以播放的歌曲"_s);
+        useActiveList();
+        if (player_->state() == LQAudioPlayer::Stopped)
+            sources_->refresh(player_->currentPlayItem());
+        platform::runOnMainThreadAfter(untilSilent, this, [this] { player_->play(); });
+    });
+}
+
+void LQPlayerService::play(qsizetype index) {
+    whenPrepared([=, this] {
+        const PlayItems& items = lists().activeList()->audioPlaylist()->items();
+        if (index >= 0 && index < items.size())
+            playItem(items[index], false);
+    });
+}
+
+void LQPlayerService::playWithSongId(qint64 songId) {
+    whenPrepared([=, this] { play(lists().activeList()->indexOfItemWithSongId(songId)); });
+}
+
+void LQPlayerService::playWithAudioId(qint64 audioId) {
+    whenPrepared([=, this] { play(lists().activeList()->indexOfItemWithAudioId(audioId)); });
+}
+
+void LQPlayerService::playWithSong(const std::shared_ptr<LQSong>& song) {
+    whenPrepared([=, this] { play(lists().activeList()->indexOfItemWithSong(song)); });
+}
+
+// The item may move in its list, or leave it, while the service or the listener is asked.
+void LQPlayerService::playItem(const PlayItemPtr& item, bool wasFetched) {
+    const auto list = lists().activeList();
+    const qint64 index = list->audioPlaylist()->indexOfPlayItem(item);
+    const auto song = list->songWithIndex(index);
+    const auto question = song ? std::optional(describe(*song, item->isValid(), wasFetched)) : std::nullopt;
+    const auto again = [=, this](bool fetched) { whenPrepared([=, this] { playItem(item, fetched); }); };
+    switch (decideBeforePlaying(question, isReachable())) {
+    case BeforePlaying::Nothing:
+        break;
+    case BeforePlaying::Play:
+        list->moveToIndex(index);
+        play();
+        break;
+    case BeforePlaying::SayRemoved:
+        pause();
+        LQAlert::showTips(u"本地歌曲已被移除,自动为你清理"_s, u"本地歌曲无法播放"_s, u"知道了"_s, {});
+        list->audioPlaylist()->removePlayItems({item});
+        play();
+        break;
+    case BeforePlaying::SayOffline:
+        LQToast::show(u"网络错误，请稍候再试"_s);
+        break;
+    case BeforePlaying::Authorize:
+        SongAuthorization::authorize(song->songId, LQGlobalConfiguration::songListeningQuality(), true,
+                                     [=, self = QPointer(this)](const auto& allowed, bool isAllowed) {
+                                         if (!isAllowed || !self)
+                                             return;
+                                         item->updateWithRemoteSong(allowed);
+                                         if (item->isValid()) // else it isn't heard at any quality
+                                             item->setPrepareState(LQAudioPlayItem::Prepared);
+                                         again(true);
+                                     });
+        break;
+    case BeforePlaying::FetchDetails:
+        list->prepare();
+        again(true);
+        break;
+    }
+}
+
+void LQPlayerService::playNext() {
+    whenPrepared([this] { player_->playNext(); });
+}
+
+void LQPlayerService::playPrevious() {
+    whenPrepared([this] { player_->playPrevious(); });
+}
+
+void LQPlayerService::pause() {
+    volume_->silence();
+    platform::runOnMainThreadAfter(untilSilent, this, [this] { player_->pause(); });
+}
+
+void LQPlayerService::togglePlaying() {
+    isPlaying_ ? pause() : play();
+}
+
+void LQPlayerService::seek(double fraction) {
+    if (!(fraction >= 0 && fraction <= 1))
+        return;
+    volume_->silence();
+    seekingProgress_ = fraction;
+    platform::runOnMainThreadAfter(untilSilent, this, [=, this] {
+        player_->seek(fraction);
+        seekingProgress_ = 0;
+    });
+}
+
+LQPlayerService::State LQPlayerService::playState() const {
+    return State(player_->state());
+}
+
+double LQPlayerService::duration() const {
+    return player_->duration();
+}
+
+double LQPlayerService::playbackTime() const {
+    return player_->currentTime();
+}
+
+double LQPlayerService::progress() const {
+    return seekingProgress_ > 0 ? seekingProgress_ : playbackTime() / (duration() + 0.01);
+}
+
+double LQPlayerService::volume() const {
+    return volume_->volume();
+}
+
+void LQPlayerService::setVolume(double volume) {
+    volume_->setVolume(volume);
+}
+
+bool LQPlayerService::isMute() const {
+    return volume_->isMute();
+}
+
+void LQPlayerService::setMute(bool mute) {
+    volume_->setMute(mute);
+}
+
+qint64 LQPlayerService::playQuality() const {
+    return sources_->playQuality();
+}
+
+bool LQPlayerService::canChangePlayQualityForCurrentSong() const {
+    return !currentSong_ || currentSong_->canChangeQuality();
+}
+
+QList<qint64> LQPlayerService::availableQualitiesForCurrentSong() const {
+    return currentSong_ ? currentSong_->availableQualities()
+                        : QList<qint64>{LQQualityStandard, LQQualityHigh, LQQualityLossless};
+}
+
+void LQPlayerService::changePlayQuality(qint64 quality) {
+    sources_->changePlayQuality(quality);
+}
+
+void LQPlayerService::playerStateChanged(LQAudioPlayer::State state) {
+    isPlaying_ = state == LQAudioPlayer::Playing;
+    if (isPlaying_) {
+        lists().activeStatisicsUtil()->playing(player_->currentPlayItem());
+        exceptionSkipCount_ = 0;
+        playbackDuration_ = playbackTime();
+        progressTimer_.start(progressInterval, this);
+        volume_->rampUp();
+        sources_->refresh(lists().activeList()->audioPlaylist()->nextItem()); // so that it can follow at once
+    } else {
+        progressTimer_.stop();
+    }
+    emit playingChanged(isPlaying_);
+    post(LQPlayerStatusChangedNotification, {{u"status"_s, statusText()}});
+}
+
+void LQPlayerService::playItemChanged(const PlayItemPtr& item) {
+    currentSong_ = item ? item->song() : nullptr;
+    showFavorite();
+    post(LQPlayItemChangedNotification, {{u"currentSong"_s, dictionaryWithSong(currentSong_)}});
+}
+
+void LQPlayerService::showFavorite() {
+    if (currentSong_)
+        currentSong_->favorite = LQSongCollectService::globalService().isFavorite(currentSong_->songId);
+    emit currentSongFavoriteChanged(currentSong_ && currentSong_->favorite);
+}
+
+void LQPlayerService::playlistModified(const QString& playlist, bool isNew) {
+    const auto list = lists().activeList();
+    if (playlist != list->identifier())
+        return;
+    const QVariantMap event{{u"list"_s, playlist}};
+    const PlayItemPtr item = player_->currentPlayItem();
+    if (!list->numberOfItems()) {
+        useActiveList();
+        player_->pause();
+        LQStatistics::commitEvent(u"player-clear"_s, event);
+    } else if (isNew && !item) {
+        LQStatistics::commitEvent(u"player-insert-empty"_s, event);
+        // Who filled the list may have asked for a song of it: that one first.
+        whenPrepared([this] {
+            platform::runOnMainThreadAfter(0ms, this, [this] {
+                if (!player_->currentPlayItem())
+                    play(0);
+            });
+        });
+    } else if (!isNew && item && list->audioPlaylist()->indexOfPlayItem(item) == LQSongPlaylist::notFound) {
+        if (isPlaying_)
+            play();
+        else
+            useActiveList();
+        LQStatistics::commitEvent(u"player-delete-current"_s, {{u"list"_s, playlist}, {u"playing"_s, true}});
+    }
+}
+
+void LQPlayerService::timerEvent(QTimerEvent* event) {
+    if (event->timerId() != progressTimer_.timerId())
+        return debounceToggleFavorite();
+    const double played = playbackTime(), whole = duration();
+    const double progress = whole > 0 ? played / whole : 0;
+    const double delay = ++playbackDuration_ - played;
+    if (whole <= 0) {
+        playbackDuration_ = 0;
+    } else if (delay > 1) {
+        playbackDuration_ = played;
+        LQStatistics::commitEvent(u"player-lag"_s,
+                                  {{u"delay"_s, delay},
+                                   {u"bg"_s, int(QApplication::applicationState() != Qt::ApplicationActive)},
+                                   {u"play"_s, isPlaying_},
+                                   {u"noSleep"_s, LQGlobalConfiguration::preventSleepWhenPlaying()},
+                                   {u"outPause"_s, LQGlobalConfiguration::enablePauseWhenHeadphoneOut()}});
+    }
+    QVariantMap userInfo{{u"status"_s, statusText()}, {u"progress"_s, progress}};
+    if (currentSong_)
+        userInfo[u"currentSong"_s] = dictionaryWithSong(currentSong_);
+    post(LQPlayProgressChangedNotification, userInfo);
+}
+
+void LQPlayerService::post(const QString& notification, QVariantMap userInfo) const {
+    userInfo[u"playlist"_s] = lists().activeList()->identifier();
+    NotificationCenter::defaultCenter().post(notification, nullptr, userInfo);
+}
+
+QString LQPlayerService::statusText() const {
+    return playState() == Playing ? u"play"_s : u"pause"_s;
+}
+
+QVariantMap LQPlayerService::dictionaryWithSong(const std::shared_ptr<LQSong>& song) {
+    if (!song)
+        return {};
+    const auto* const local = dynamic_cast<const LQLocalSong*>(song.get());
+    return {{u"audioId"_s, local ? local->audioId : 0},
+            {u"songId"_s, song->songId},
+            {u"songName"_s, song->songName.isNull() ? u"未知歌曲"_s : song->songName},
+            {u"albumLogo"_s, song->albumLogo.isNull() ? u""_s : song->albumLogo},
+            {u"artistName"_s, song->artistName.isNull() ? u"未知艺人"_s : song->artistName},
+            {u"duration"_s, song->length}};
+}

@@ -1,0 +1,77 @@
+#include "LQPlayerService.h"
+#include "SongLists/LQSongCollectService.h"
+
+#include <QAbstractButton>
+
+using Click = LQPlayControlTracking::Click;
+
+namespace {
+
+constexpr int burst = 100; // ms; clicks that follow each other faster are one
+
+} // namespace
+
+void LQPlayerService::playOrPause(const LQPlayControlTracking& sender) {
+    trackPlayOrPause(sender);
+    togglePlaying();
+}
+
+void LQPlayerService::playPrevious(const LQPlayControlTracking& sender) {
+    sender.track(Click::Previous);
+    playPrevious();
+}
+
+void LQPlayerService::playNext(const LQPlayControlTracking& sender) {
+    sender.track(Click::Next);
+    playNext();
+}
+
+void LQPlayerService::toggleFavorite(const LQPlayControlTracking& sender) {
+    favoriteSender_ = sender;
+    favoriteTimer_.start(burst, this);
+}
+
+void LQPlayerService::debounceToggleFavorite() {
+    favoriteTimer_.stop();
+    if (!currentSong_)
+        return;
+    trackFavorite(*favoriteSender_);
+    LQSongCollectService::globalService().setFavorite(!currentSong_->favorite, {currentSong_->songId});
+}
+
+void LQPlayerService::trackPlayOrPause(const LQPlayControlTracking& sender) {
+    sender.track(isPlaying_ ? Click::Pause : Click::Play);
+}
+
+void LQPlayerService::trackFavorite(const LQPlayControlTracking& sender) {
+    const bool isFavorite = currentSong_ && currentSong_->favorite;
+    sender.track(isFavorite ? Click::Unfavorite : Click::Favorite);
+}
+
+void LQPlayerService::bindPlayButton(QAbstractButton* button) {
+    connect(button, &QAbstractButton::clicked, this, [=, this] {
+        button->setChecked(isPlaying_); // until it does
+        playOrPause(button);
+    });
+    connect(this, &LQPlayerService::playingChanged, button, &QAbstractButton::setChecked);
+    button->setCheckable(true);
+    button->setChecked(isPlaying_);
+}
+
+void LQPlayerService::bindPreviousButton(QAbstractButton* button) {
+    connect(button, &QAbstractButton::clicked, this, [=, this] { playPrevious(button); });
+}
+
+void LQPlayerService::bindNextButton(QAbstractButton* button) {
+    connect(button, &QAbstractButton::clicked, this, [=, this] { playNext(button); });
+}
+
+void LQPlayerService::bindFavoriteButton(QAbstractButton* button) {
+    connect(button, &QAbstractButton::clicked, this, [=, this] {
+        button->setChecked(currentSong_ && currentSong_->favorite);
+        toggleFavorite(button);
+    });
+    connect(this, &LQPlayerService::currentSongFavoriteChanged, button, &QAbstractButton::setChecked);
+    button->setCheckable(true);
+    button->setChecked(currentSong_ && currentSong_->favorite);
+}

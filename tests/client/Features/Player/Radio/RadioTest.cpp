@@ -1,0 +1,88 @@
+#include "../Service/PlayerFixture.h"
+#include "Player/Radio/LQRadioPlaylist.h"
+
+#include <QJsonArray>
+
+using namespace testing;
+
+namespace {
+
+constexpr auto radioSongs = "wexo.nimbara.music.radio.getradiosongs";
+
+struct RadioTest : PlayerFixture {
+    // The next answer has these many songs from 1001 on.
+    void expectSongs(int count) {
+        QJsonArray records;
+        for (int i = 0; i < count; ++i)
+            records.append(QJsonObject{{"songId", 1001 + i}});
+        gateway_.answerNext(radioSongs, service::GatewayAnswer::success(QJsonObject{{"list", records}}));
+    }
+    size_t requests() const { return gateway_.calls(radioSongs).size(); }
+};
+
+} // namespace
+
+TEST_F(RadioTest, AsksForMoreSongsNearItsEnd) {
+    expectSongs(10);
+    player.radioArtist(7);
+    EXPECT_EQ(toast(), "正在播放艺人电台");
+    EXPECT_EQ(playing(), "1001-high.mp3");
+    ASSERT_EQ(list().identifier(), "artist");
+    ASSERT_EQ(list().numberOfItems(), 10);
+    const QJsonObject request = gateway_.calls(radioSongs)[0].model;
+    EXPECT_EQ(request, QJsonObject({{"radioType", 5}, {"extraId", 7}, {"limit", 20}}));
+
+    player.play(7);
+    playing();
+    QTest::qWait(50);
+    EXPECT_EQ(requests(), 1);
+    expectSongs(12);
+    list().moveToIndex(8);
+    list().moveToIndex(9);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return list().numberOfItems() == 12; }));
+    EXPECT_EQ(requests(), 2);
+}
+
+TEST_F(RadioTest, OnlyTheServiceEditsIt) {
+    expectSongs(3);
+    player.radioGuess();
+    playing();
+    for (const auto& edit : std::vector<std::function<void()>>{
+             [&] { list().addSongIdArray({1005}, LQSongPlaylist::Tail, [](qint64) { FAIL(); }); },
+             [&] { list().removePlayItemWithIndex(0); }, [&] { list().movePlayItemFromIndex(0, 2); }}) {
+        edit();
+        EXPECT_EQ(toast(), "电台模式不支持列表编辑");
+        EXPECT_EQ(list().songWithIndex(0)->songId, 1001);
+        EXPECT_EQ(list().numberOfItems(), 3);
+    }
+    static_cast<LQRadioPlaylist&>(list()).dislikeCurrent();
+    EXPECT_EQ(playing(), "1002-high.mp3");
+    const auto dislikes = [&] { return gateway_.calls("wexo.nimbara.fav.songfavoriteservice.unlikesong"); };
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !dislikes().empty(); }));
+    EXPECT_EQ(dislikes()[0].model["songIds"], "1001");
+}
+
+TEST_F(RadioTest, WhatPlaysGoesOnWhenThereIsNoAnswer) {
+    player.playWithSongIds({"1001"}, "mainlist");
+    playing();
+    gateway_.answerNext(radioSongs, service::GatewayAnswer::failure("FAIL", "away"));
+    player.radioGuess();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return requests() == 1; }));
+    QTest::qWait(100);
+    EXPECT_EQ(list().identifier(), "mainlist");
+    EXPECT_TRUE(player.isPlaying());
+}
+
+TEST_F(RadioTest, PlaysSongsLikeTheOneThatPlays) {
+    player.playWithSongIds({"1001"}, "mainlist");
+    playing();
+    player.radioSimilarSongs(1001);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return list().identifier() == "similarRadio"; }));
+    EXPECT_GT(list().numberOfItems(), 1);
+    EXPECT_EQ(toast(), "下一首开始播放相似歌曲");
+    QTest::qWait(100);
+    EXPECT_TRUE(opened().isEmpty());
+    EXPECT_TRUE(player.isPlaying());
+    player.playNext();
+    EXPECT_NE(playing(), "1001-high.mp3");
+}

@@ -1,0 +1,42 @@
+#include "Recorder.h"
+
+#include "SampleFiles.h"
+
+#include <chrono>
+#include <csignal>
+#include <cstring>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+
+namespace test {
+
+using namespace std::chrono_literals;
+
+std::vector<StereoFrame> framesOf(const std::string& bytes, size_t start) {
+    std::vector<StereoFrame> frames((bytes.size() - start) / sizeof(StereoFrame));
+    std::memcpy(frames.data(), bytes.data() + start, frames.size() * sizeof(StereoFrame));
+    return frames;
+}
+
+Recorder::Recorder() : file_(scratchFolder() / "recording.raw") {
+    writeFile(file_, "");
+    process_ = fork();
+    if (process_ == 0) {
+        execlp("parec", "parec", "-d", "test.monitor", "--format=s16le", "--rate=44100", "--channels=2",
+               "--latency-msec=20", file_.c_str(), nullptr);
+        _exit(127);
+    }
+    // The sleeping server plays two seconds of silence first.
+    for (int i = 0; i < 500 && readFile(file_).empty(); ++i)
+        std::this_thread::sleep_for(10ms);
+}
+
+std::vector<StereoFrame> Recorder::finish() {
+    std::this_thread::sleep_for(200ms); // the server's own delay
+    kill(process_, SIGTERM);
+    waitpid(process_, nullptr, 0);
+    return framesOf(readFile(file_));
+}
+
+} // namespace test
