@@ -1,5 +1,6 @@
 #include "PagesFixture.h"
 
+#include "Account/LQAccount.h"
 #include "Catalogue.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
 #include "Player/Playlist/LQSongPlaylist.h"
@@ -107,6 +108,19 @@ TEST_F(Site, listsPlaysAndDeletesSongsOfThisMachine) {
     EXPECT_TRUE(waitFor("document.querySelectorAll('.song').length == 1"));
     EXPECT_EQ(LQLocalMusic::localSongsGroupBy().size(), 1);
     LQPlaylistManager::sharedInstance().activeList()->removeAllPlayItems();
+}
+
+TEST_F(Site, followsTheUser) {
+    const auto shows = [](const QString& song) {
+        return waitFor("document.querySelector('main').textContent.includes('" + song + "')");
+    };
+    open("collect");
+    EXPECT_TRUE(shows("四号站台的猫"));
+    LQAccount::authorizeUser(
+        "13800000000", "pelora", [](const LQUser&) {}, [](const LQError&) {});
+    EXPECT_TRUE(shows("山那边的邮差"));
+    LQAccount::logout();
+    EXPECT_TRUE(shows("四号站台的猫"));
 }
 
 TEST_F(Site, uploadsAPictureForAPage) {
