@@ -10,6 +10,8 @@
 #include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "PlayBarBinding.h"
+#include "Player/Playlist/LQSongPlaylist.h"
+#include "Player/Queue/LQPlaylistManager.h"
 #include "Player/Service/LQPlayerService.h"
 #include "PlayerActions.h"
 #include "PlayerViews/PlayBar.h"
@@ -25,7 +27,7 @@
 #include "platform/NotificationCenter.h"
 
 #include <QApplication>
-#include <QFileInfo>
+#include <QDir>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -83,7 +85,7 @@ AppDelegate::AppDelegate()
     connect(&remoteCommands_.remote(), &platform::MediaRemote::raiseRequested, this,
             &AppDelegate::showCurrentWindow);
     connect(&remoteCommands_.remote(), &platform::MediaRemote::quitRequested, qApp, &QApplication::quit);
-    connect(&window_, &LQMainWindow::fileDropped, this, [this](const QString& file) { openFiles({file}); });
+    connect(&window_, &LQMainWindow::fileDropped, this, [this](const QString& file) { open({file}); });
     connect(&window_, &LQMainWindow::closed, this, &AppDelegate::quitUnlessNeeded);
     connect(&platform::ApplicationLifecycle::instance(), &platform::ApplicationLifecycle::didResignActive,
             this, [] { UVFSCacheManager::sharedManager().trimInBackground(); });
@@ -225,17 +227,31 @@ void AppDelegate::quitUnlessNeeded() {
         QApplication::quit();
 }
 
-void AppDelegate::openFiles(const QStringList& paths) {
-    QStringList files = paths;
-    if (paths.size() != 1)
+void AppDelegate::open(const QStringList& addresses) {
+    QStringList files, links;
+    for (const QString& address : addresses) {
+        const QUrl url(address);
+        if (QDir::isAbsolutePath(address))
+            files << address;
+        else if (url.isLocalFile())
+            files << url.toLocalFile();
+        else if (url.scheme() == "pelora"_L1)
+            links << address;
+    }
+    if (files.isEmpty() && links.isEmpty())
+        return;
+    showCurrentWindow();
+    for (const QString& link : links)
+        LQShell::sharedInstance().exec(link);
+    if (files.size() != 1)
         files.removeIf([](const QString& path) { return QFileInfo(path).isDir(); });
     if (files.isEmpty())
         return;
     const auto play = [](const LQLocalSongManager::Songs& songs) {
-        QStringList audioIds;
-        for (const auto& song : songs)
-            audioIds << QString::number(song->audioId);
-        LQShell::sharedInstance().exec(u"lqcommand://player/play"_s, {{u"audioIds"_s, audioIds.join(u',')}});
+        // The queue stays, and goes on after them.
+        LQPlaylistManager::sharedInstance().activeList()->addSongs(LQSongs(songs.begin(), songs.end()),
+                                                                   LQSongPlaylist::Next);
+        player().playWithAudioId(songs[0]->audioId);
     };
     if (QFileInfo(files[0]).isDir())
         LQLocalSongManager::sharedInstance().importAudioWithDirectory(files[0], play);

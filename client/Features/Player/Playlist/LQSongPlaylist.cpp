@@ -1,7 +1,8 @@
 #include "LQSongPlaylist.h"
 
 #include "LQSongToPlayItemFactory.h"
-#include "Library/LQLocalMusic.h"
+#include "Library/Files/LQSongCacheManager.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
 #include "Player/Queue/LQPlayerItemPreparingPipeline.h"
 #include "platform/NotificationCenter.h"
 
@@ -45,15 +46,16 @@ LQSongPlaylist::LQSongPlaylist(const QString& identifier, const QVariantMap& par
     });
 }
 
+// At once, not when the details have come: that may take a while, and who stores
+// the list meanwhile must find the songs in it.
 LQSongPlaylist::LQSongPlaylist(LQAudioPlaylist& stored, const QVariantMap& params)
     : LQSongPlaylist(stored.identifier, params) {
     audioPlaylist_->setPlayMode(stored.playMode());
-    process(stored.items(), [this, items = stored.items(), current = stored.currenItem()](const PlayItems&) {
-        audioPlaylist_->modifyInTransaction([&] {
-            audioPlaylist_->appendPlayItems(items);
-            audioPlaylist_->moveToPosition(audioPlaylist_->indexOfPlayItem(current));
-        });
+    audioPlaylist_->modifyInTransaction([&] {
+        audioPlaylist_->appendPlayItems(stored.items());
+        audioPlaylist_->moveToPosition(audioPlaylist_->indexOfPlayItem(stored.currenItem()));
     });
+    process(stored.items(), [](const PlayItems&) {});
 }
 
 // Who plays from the list may hold it a little longer.
@@ -261,6 +263,6 @@ QStringList LQSongPlaylist::supportedPlayModes() const {
 bool LQSongPlaylist::shouldSkipItem(const LQAudioPlayItem& item) const {
     if (!offlineMode_ || item.prepareType == LQAudioPlayItem::Local)
         return false;
-    return !LQLocalMusic::sharedInstance().isLocalSongBySongId(item.prepareId) &&
+    return !LQLocalMusic::isLocalSongBySongId(item.prepareId) &&
            LQSongCacheManager::sharedInstance().cacheSongPathForSongId(item.prepareId).isNull();
 }

@@ -4,9 +4,9 @@
 #include "Base/Core/LQLogFactory.h"
 #include "Gateway/LQReachabilityManager.h"
 #include "ItemSources.h"
-#include "Library/LQLocalMusic.h"
+#include "Library/Files/LQSongCacheManager.h"
 #include "Library/LQRemoteSongDataCenter.h"
-#include "Library/LQSongCacheManager.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
 #include "Neighbours/LQApplicationRuntime.h"
 #include "PlayDecisions.h"
 #include "Player/AudioPlayer/LQAudioListPlayer.h"
@@ -81,7 +81,7 @@ LQPlayerService::LQPlayerService(std::unique_ptr<LQAudioListPlayer> player, QObj
     connect(volume_.get(), &PlayerVolume::volumeChanged, this, &LQPlayerService::volumeChanged);
     connect(&platform::ApplicationLifecycle::instance(), &platform::ApplicationLifecycle::willTerminate, this,
             [this] { volume_->save(); });
-    whenPrepared([this] { useActiveList(); }); // shows the last song of the queue, silently
+    useActiveList(); // shows the last song of the queue, silently
     followLists();
 }
 
@@ -166,7 +166,7 @@ void LQPlayerService::playWithSongIds(const QStringList& songIds, const QString&
         fill({});
         playWithSongId(songId);
     };
-    if (LQLocalMusic::sharedInstance().localSongBySongId(songId))
+    if (LQLocalMusic::localSongBySongId(songId))
         return start();
     SongAuthorization::authorize(songId, LQGlobalConfiguration::songListeningQuality(), true,
                                  [=, self = QPointer(this)](const auto& song, bool isAllowed) {
