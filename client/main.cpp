@@ -1,4 +1,5 @@
 #include "App/AppDelegate.h"
+#include "Migration/LQAppMigrater.h"
 #include "Pages/Profile/WebProfile.h"
 #include "platform/ApplicationLifecycle.h"
 #include "platform/Drawing.h"
@@ -50,6 +51,7 @@ int main(int argc, char** argv) {
     platform::SingleInstance instance;
     if (!instance.claim(arguments.files, arguments.action))
         return 0;
+    LQAppMigrater::finish();
     platform::ApplicationLifecycle::instance();
     tonvale::setMainThreadRunner(platform::runOnMainThread);
 

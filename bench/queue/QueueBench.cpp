@@ -1,11 +1,15 @@
 // Songs one after the other, as the listener hears them: tests/support/desktop bench_queue [changes]
 //
-// Streams tones from loopback through the list player into the null sink and
+// Streams tones from loopback through the player service into the null sink and
 // looks at what the sink got: how much of each song, the silence between two,
 // and how long "next" takes. (The sink's recording misses the first milliseconds
 // of a new connection to the sound server, which are the first song's.) Then
 // plays short songs and looks at memory and threads.
-#include "Player/Playlist/LQAudioPlaylist.h"
+#include "Gateway/Configuration/VNSDKConfiguration.h"
+#include "Library/LQRemoteSongDataCenter.h"
+#include "Player/AudioPlayer/LQAudioListPlayer.h"
+#include "Player/Queue/LQPlaylistManager.h"
+#include "Player/Service/LQPlayerService.h"
 #include "platform/MainThread.h"
 
 #include <httplib.h>
@@ -41,7 +45,7 @@ std::string tone(double seconds, double frequency) {
 }
 
 struct Songs {
-    explicit Songs(double seconds) {
+    explicit Songs(double seconds) : seconds(seconds) {
         server.Get(R"(/(\d+)\.wav)", [=](const httplib::Request& request, httplib::Response& response) {
             response.set_content(tone(seconds, 400 + 40 * std::stoi(request.matches[1]) % 1000), "audio/wav");
         });
@@ -52,17 +56,24 @@ struct Songs {
         server.stop();
         thread.join();
     }
-    std::shared_ptr<LQAudioPlaylist> list(int count) const {
-        PlayItems items;
+    // Their details are known, as those of a page's songs are.
+    QStringList known(int count) const {
+        const QVariantList everybody{QVariantMap{{"purpose", 1}, {"upgradeRole", 0}}};
+        QStringList songIds;
         for (int id = 1; id <= count; ++id) {
-            items << std::make_shared<LQAudioPlayItem>(LQAudioPlayItem::Remote, id);
-            items.last()->url = QString("http://127.0.0.1:%1/%2.wav").arg(port).arg(id);
-            items.last()->setPrepareState(LQAudioPlayItem::Prepared);
+            songIds << QString::number(id);
+            const QString address = QString("http://127.0.0.1:%1/%2.wav").arg(port).arg(id);
+            const QVariantMap file{{"quality", "h"}, {"listenFile", address}, {"expire", 4.1e12}};
+            const QVariantMap right{{"quality", "h"}, {"isExist", true}, {"operationVOs", everybody}};
+            LQRemoteSongDataCenter::sharedInstance().storeSongs(
+                {std::make_shared<LQRemoteSong>(QVariantMap{{"songId", id},
+                                                            {"length", seconds * 1000},
+                                                            {"listenFiles", QVariantList{file}},
+                                                            {"purviewRoleVOs", QVariantList{right}}})});
         }
-        auto list = std::make_shared<LQAudioPlaylist>();
-        list->appendPlayItems(items);
-        return list;
+        return songIds;
     }
+    const double seconds;
     httplib::Server server;
     int port = 0;
     std::thread thread;
@@ -128,23 +139,24 @@ QByteArray ownStatus(const char* name) {
     return {};
 }
 
-void playThrough() {
+struct Player {
+    LQAudioListPlayer* const output = new LQAudioListPlayer;
+    LQPlayerService service{std::unique_ptr<LQAudioListPlayer>(output)};
+};
+
+void playThrough(Player& player) {
     constexpr int count = 20;
     const Songs songs(1);
-    const auto list = songs.list(count);
-    LQAudioListPlayer player;
-    player.setDataSource(list);
     Recorder recorder;
     int completed = 0;
     QEventLoop loop;
-    QObject::connect(&player, &LQAudioListPlayer::playCompleteWithPlayItem, &loop, [&] {
+    QObject::connect(player.output, &LQAudioListPlayer::playCompleteWithPlayItem, &loop, [&] {
         if (++completed == count)
             loop.quit();
     });
-    player.reloadData();
-    player.play();
+    player.service.playWithSongIds(songs.known(count), "test");
     loop.exec();
-    player.stop();
+    player.output->stop();
     runFor(200);
 
     std::vector<double> lengths, gaps;
@@ -161,19 +173,15 @@ void playThrough() {
         lengths.size(), lengths.front(), lengths.back(), gaps[gaps.size() / 2], gaps.back());
 }
 
-void skip() {
+void skip(Player& player) {
     const Songs songs(10);
-    const auto list = songs.list(20);
-    LQAudioListPlayer player;
-    player.setDataSource(list);
     Recorder recorder;
-    player.reloadData();
-    player.play();
+    player.service.playWithSongIds(songs.known(20), "test");
     runFor(1000);
     std::vector<double> waits;
     for (int i = 0; i < 20; ++i) {
         const size_t clicked = recorder.now();
-        player.playNext();
+        player.service.playNext();
         runFor(700);
         // The old song's rest, a silence, the new song.
         const std::vector<Span> heard = sounds(recorder.read(), clicked);
@@ -183,18 +191,14 @@ void skip() {
     printf("\"next\" is heard after: median %.0f ms, most %.0f ms\n", waits[waits.size() / 2], waits.back());
 }
 
-void playAnEvening(int changes) {
+void playAnEvening(Player& player, int changes) {
     const Songs songs(0.05);
-    const auto list = songs.list(50);
-    LQAudioListPlayer player;
-    player.setDataSource(list);
-    player.reloadData();
-    player.play();
+    player.service.playWithSongIds(songs.known(50), "test");
     for (const int end : {changes / 10, changes}) {
         QEventLoop loop;
         static int completed = 0;
         const auto connection =
-            QObject::connect(&player, &LQAudioListPlayer::playCompleteWithPlayItem, &loop, [&] {
+            QObject::connect(player.output, &LQAudioListPlayer::playCompleteWithPlayItem, &loop, [&] {
                 if (++completed == end)
                     loop.quit();
             });
@@ -210,7 +214,10 @@ void playAnEvening(int changes) {
 int main(int argc, char** argv) {
     const QApplication application(argc, argv);
     tonvale::setMainThreadRunner(platform::runOnMainThread);
-    playThrough();
-    skip();
-    playAnEvening(argc > 1 ? atoi(argv[1]) : 1000);
+    VNSDKConfiguration::shareInstance().setGateway(QUrl("http://127.0.0.1:9")); // nobody's
+    LQPlaylistManager lists;
+    Player player;
+    playThrough(player);
+    skip(player);
+    playAnEvening(player, argc > 1 ? atoi(argv[1]) : 1000);
 }

@@ -10,6 +10,8 @@
 #include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "PlayBarBinding.h"
+#include "Player/Playlist/LQSongPlaylist.h"
+#include "Player/Queue/LQPlaylistManager.h"
 #include "Player/Service/LQPlayerService.h"
 #include "PlayerActions.h"
 #include "PlayerViews/PlayBar.h"
@@ -243,10 +245,10 @@ void AppDelegate::openFiles(const QStringList& paths) {
     if (files.isEmpty())
         return;
     const auto play = [](const LQLocalSongManager::Songs& songs) {
-        QStringList audioIds;
-        for (const auto& song : songs)
-            audioIds << QString::number(song->audioId);
-        LQShell::sharedInstance().exec(u"lqcommand://player/play"_s, {{u"audioIds"_s, audioIds.join(u',')}});
+        // The queue stays, and goes on after them.
+        LQPlaylistManager::sharedInstance().activeList()->addSongs(LQSongs(songs.begin(), songs.end()),
+                                                                   LQSongPlaylist::Next);
+        player().playWithAudioId(songs[0]->audioId);
     };
     if (QFileInfo(files[0]).isDir())
         LQLocalSongManager::sharedInstance().importAudioWithDirectory(files[0], play);

@@ -8,9 +8,12 @@
 #include "LQShellAdapter.h"
 #include "Library/Database/LQDBManager.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
+#include "Migration/LQAppMigrater.h"
+#include "Migration/LQMigration.h"
 #include "Neighbours/Neighbours.h"
 #include "Pages/Profile/WebProfile.h"
 #include "Player/NowPlaying/LQNowPlayingInfoUpdater.h"
+#include "Player/SoundEffect/LQPlayerSoundEffectService.h"
 #include "Statistics/CrashReport/LQCrashReport.h"
 #include "Statistics/LQStatistics.h"
 #include "UsagePing.h"
@@ -51,9 +54,17 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"settings, hot keys", [](auto&) { Neighbours::all().settings->setUp(); }},
         {"music database", [](auto&) { LQDBManager::sharedInstance(); }},
         {"local music", [](auto&) { LQLocalMusic::setupLocalMusic(); }},
+        {"an earlier client's music", [](auto&) { LQMigration::migrate(); }},
         {"main window", [](auto& app) { app.setupMainViewController(); }},
+        {"an earlier client's data",
+         [](auto& app) {
+             app.afterFirstPaint([&app] {
+                 platform::runOnMainThreadAfter(1500ms, &app, [] { LQAppMigrater::migrateWithCompletion(); });
+             });
+         }},
         {"updates", [](auto& app) { app.afterFirstPaint([&app] { app.checkForUpdate(true); }); }},
         {"player in the desktop's controls", [](auto& app) { LQNowPlayingInfoUpdater::setUp(app.remote()); }},
+        {"sound effects", [](auto&) { LQPlayerSoundEffectService::sharedInstance(); }},
         {"tray", [](auto&) { Neighbours::all().settings->rebuildTrayView(); }},
         {"sound devices", [](auto&) { Neighbours::all().settings->watchAudioDevices(); }},
         {"downloads", [](auto&) { platform::runOnMainThread([] { Neighbours::all().download->setUp(); }); }},

@@ -183,7 +183,6 @@ TEST_F(ApplicationTest, OpensFilesOrOneFolder) {
         QFile file(folder.filePath(name));
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(name) > 0);
     }
-    LQShell::sharedInstance(); // knows no player here
     AppDelegate app;
     const auto songsAfterOpening = [&](const QStringList& paths) {
         app.openFiles(paths);
@@ -194,6 +193,11 @@ TEST_F(ApplicationTest, OpensFilesOrOneFolder) {
     };
     EXPECT_EQ(songsAfterOpening({folder.path(), folder.path()}), 0);
     EXPECT_EQ(songsAfterOpening({folder.path(), folder.filePath("a.mp3")}), 1);
+    const auto queue = LQPlaylistManager::sharedInstance().activeList();
+    EXPECT_EQ(queue->numberOfItems(), 1);
+    EXPECT_EQ(songsAfterOpening({folder.filePath("b.mp3")}), 2);
+    EXPECT_EQ(queue->numberOfItems(), 2);
+    EXPECT_EQ(queue->currentSong()->songName, "b");
     EXPECT_EQ(songsAfterOpening({folder.path()}), 2);
 }
 

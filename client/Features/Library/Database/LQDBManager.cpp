@@ -2,11 +2,17 @@
 
 #include "Base/Core/LQLogFactory.h"
 #include "MusicSchema.h"
+#include "Storage/Database/DatabaseError.h"
+#include "Storage/Database/Rebuild.h"
 #include "platform/Paths.h"
 
 #include <QDir>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+const QString flag = u"Default"_s;
+}
 
 LQDBManager& LQDBManager::sharedInstance() {
     static LQDBManager manager(dbPath());
@@ -19,17 +25,52 @@ QString LQDBManager::dbPath() {
 
 LQDBManager::LQDBManager(const QString& path) {
     QDir().mkpath(QFileInfo(path).path());
-    database_ =
-        UlvoDB(path, MusicSchema::version,
-               [this](const std::optional<LQError>& error, UlvoDBSteps& steps, int oldVersion, int) {
-                   if (error)
-                       return LQLog(u"Default"_s, u"The music database can't be opened: "_s + error->message,
-                                    LQLogError);
-                   oldVersion_ = oldVersion;
-                   MusicSchema::complete(steps);
-               });
+    const auto open = [&] {
+        int failure = 0;
+        database_ = UlvoDB(path, MusicSchema::version,
+                           [&](const std::optional<LQError>& error, UlvoDBSteps& steps, int oldVersion, int) {
+                               if (error) {
+                                   failure = int(error->code);
+                                   LQLog(flag, u"The music database can't be opened: "_s + error->message,
+                                         LQLogError);
+                               } else {
+                                   oldVersion_ = oldVersion;
+                                   MusicSchema::complete(steps);
+                               }
+                           });
+        return failure;
+    };
+    if (isDamage(open()) && rebuildDatabase(path, MusicSchema::version, {}) == 0) {
+        oldVersion_ = -1;
+        open();
+    }
+    if (database_.isOpen())
+        prepare();
+}
+
+void LQDBManager::prepare() {
+    // A killed client loses nothing either way. Waiting for the disk with every song would
+    // make imports fifty times slower; a power cut may cost the last seconds of one.
+    if (const auto error = database_.execUpdate(u"pragma synchronous = normal"_s).error)
+        LQLog(flag, u"The music database stays slow: "_s + error->message, LQLogWarn);
     // An earlier version could leave a file that carries the right version without being complete.
-    if (database_.isOpen() && oldVersion_ < 0)
+    if (oldVersion_ < 0)
         if (const auto error = database_.inTransaction(MusicSchema::complete).error)
-            LQLog(u"Default"_s, u"The music database stays incomplete: "_s + error->message, LQLogError);
+            LQLog(flag, u"The music database stays incomplete: "_s + error->message, LQLogError);
+}
+
+bool LQDBManager::repair() {
+    int checks = 0;
+    const auto error = database_.withRepair([&](UlvoDB& db) -> std::optional<LQError> {
+        ++checks;
+        auto answer = db.execQuery(u"pragma quick_check(1)"_s).resultSet;
+        constexpr int damaged = 11; // the engine's code
+        return answer.next() && answer.stringForColumnIndex(0) == "ok"_L1
+                   ? std::nullopt
+                   : std::optional(databaseError(damaged));
+    });
+    const bool repaired = checks > 1 && !error;
+    if (repaired)
+        prepare();
+    return repaired;
 }

@@ -49,29 +49,28 @@ bool allOrNothing(const std::function<bool()>& steps) {
     return done && !result.error;
 }
 
-bool addSong(LQLocalSong& song, const std::function<bool()>& saveSong) {
+// The rows that both kinds have, within the caller's transaction.
+bool addAudio(LQLocalSong& song) {
     const Kind& kind = kindOf(song);
-    const qint64 earlier = song.audioId;
-    const bool added = allOrNothing([&] {
-        const qint64 list = listOf(kind);
-        LQDBAudioInfo audio({{u"source_sort"_s, kind.sourceSort},
-                             {u"gmt_create"_s, song.gmtCreate},
-                             {u"local_file"_s, song.path}});
-        if (song.songId > 0)
-            audio.updateWithDictionary({{u"song_id"_s, song.songId}});
-        if (list < 1 || !audio.saveToDB(false))
-            return false;
-        song.audioId = audio.value(u"auto_id"_s).toLongLong();
-        return LQDBListItems({{u"list_auto_id"_s, list},
-                              {u"item_id"_s, song.audioId},
-                              {u"item_type"_s, kind.itemType},
-                              {u"gmt_modify"_s, song.gmtCreate}})
-                   .saveToDB() &&
-               saveSong();
-    });
-    if (!added)
-        song.audioId = earlier;
-    return added;
+    const qint64 list = listOf(kind);
+    LQDBAudioInfo audio({{u"source_sort"_s, kind.sourceSort},
+                         {u"gmt_create"_s, song.gmtCreate},
+                         {u"local_file"_s, song.path}});
+    if (song.songId > 0)
+        audio.updateWithDictionary({{u"song_id"_s, song.songId}});
+    if (list < 1 || !audio.saveToDB(false))
+        return false;
+    song.audioId = audio.value(u"auto_id"_s).toLongLong();
+    return LQDBListItems({{u"list_auto_id"_s, list},
+                          {u"item_id"_s, song.audioId},
+                          {u"item_type"_s, kind.itemType},
+                          {u"gmt_modify"_s, song.gmtCreate}})
+        .saveToDB();
+}
+
+bool forget(LQLocalSong& song) {
+    song.audioId = 0; // the row has gone again
+    return false;
 }
 
 } // namespace
@@ -108,15 +107,30 @@ LQLocalSongDBInterface::Songs LQLocalSongDBInterface::queryLocalSongs() {
 }
 
 bool LQLocalSongDBInterface::addImportSong(LQLocalSong& song) {
-    return addSong(song, [&] { return toDBImportSong(song).saveToDB(); });
+    return allOrNothing([&] { return addAudio(song) && toDBImportSong(song).saveToDB(); }) || forget(song);
+}
+
+LQLocalSongDBInterface::Songs LQLocalSongDBInterface::addImportSongs(const Songs& songs) {
+    if (allOrNothing([&] {
+            return std::ranges::all_of(
+                songs, [](const auto& song) { return addAudio(*song) && toDBImportSong(*song).saveToDB(); });
+        }))
+        return songs;
+    Songs stored = songs;
+    stored.removeIf([](const auto& song) { return !addImportSong(*song); });
+    return stored;
 }
 
 bool LQLocalSongDBInterface::addDownloadSong(LQLocalSong& song) {
-    return addSong(song, [&] {
-        LQDBSongInfo record = toDBSongInfo(song);
-        record.updateWithDictionary({{u"ref_type"_s, LQSongRefDownloaded}, {u"audio_id"_s, song.audioId}});
-        return record.saveToDB();
-    });
+    return allOrNothing([&] {
+               LQDBSongInfo record = toDBSongInfo(song);
+               if (!addAudio(song))
+                   return false;
+               record.updateWithDictionary(
+                   {{u"ref_type"_s, LQSongRefDownloaded}, {u"audio_id"_s, song.audioId}});
+               return record.saveToDB();
+           }) ||
+           forget(song);
 }
 
 bool LQLocalSongDBInterface::deleteLocalSong(const LQLocalSong& song) {

@@ -12,6 +12,8 @@ Songs queryLocalSongs(); // the newest first
 
 // All of a song's rows or none. Adding gives it its audioId. False: nothing has changed.
 [[nodiscard]] bool addImportSong(LQLocalSong& song);
+// Many at once are stored several times faster. Answers those that are.
+Songs addImportSongs(const Songs& songs);
 [[nodiscard]] bool addDownloadSong(LQLocalSong& song);
 [[nodiscard]] bool deleteLocalSong(const LQLocalSong& song);
 

@@ -10,6 +10,7 @@
 #include <QDirIterator>
 
 #include <cstdio>
+#include <filesystem>
 
 using namespace Qt::StringLiterals;
 
@@ -35,25 +36,6 @@ QString candidate(const QString& source, int number) {
         number == 0 ? file.fileName()
                     : u"%1 (%2).%3"_s.arg(file.completeBaseName(), QString::number(number), file.suffix());
     return LQLocalSongFileManager::musicDirectory() + u'/' + name;
-}
-
-bool copy(const QString& source, const QString& target) {
-    QFile file(source);
-    const bool copied = QDir().mkpath(LQLocalSongFileManager::musicDirectory()) && file.copy(target);
-    if (!copied)
-        LQLog(flag, u"文件Copy操作失败 , error :"_s + file.errorString());
-    return copied;
-}
-
-// As a whole, so that the old file stays when the disk is full.
-bool replace(const QString& source, const QString& target) {
-    const QFileInfo place(target);
-    const QString fresh = u"%1/.%2"_s.arg(place.path(), place.fileName());
-    QFile::remove(fresh);
-    if (copy(source, fresh) && std::rename(QFile::encodeName(fresh), QFile::encodeName(target)) == 0)
-        return true;
-    QFile::remove(fresh);
-    return false;
 }
 
 } // namespace
@@ -83,57 +65,64 @@ QStringList LQLocalSongFileManager::audioFilesIn(const QString& folder, bool rec
     return files;
 }
 
-LQLocalSongFileManager::AudioFile LQLocalSongFileManager::readAudioFile(const QString& path) {
+QByteArray LQLocalSongFileManager::readAudioFile(const QString& path, LQLocalSong& song) {
     LQTagLibWrapper tags(path);
     tags.readFile();
     const auto or_ = [](const QString& text, const QString& otherwise) {
         return text.isEmpty() ? otherwise : text;
     };
-    auto song = std::make_shared<LQLocalSong>();
-    song->path = path;
-    song->songName = or_(tags.texts.title, QFileInfo(path).fileName().section(u'.', 0, 0));
-    song->artistName = song->singers = or_(tags.texts.artist, u"未知艺人"_s);
-    song->albumName = or_(tags.texts.album, u"未知专辑"_s);
-    song->length = tags.length();
-    return {song, tags.picture()};
+    song.songName = or_(tags.texts.title, QFileInfo(path).fileName().section(u'.', 0, 0));
+    song.artistName = song.singers = or_(tags.texts.artist, u"未知艺人"_s);
+    song.albumName = or_(tags.texts.album, u"未知专辑"_s);
+    song.length = tags.length();
+    return tags.picture();
 }
 
-QString LQLocalSongFileManager::find(const QString& source) {
+LQLocalSongFileManager::Place LQLocalSongFileManager::placeFor(const QString& source,
+                                                               QHash<QString, QString>& taken) {
+    if (!QFile::exists(source))
+        return {};
     for (int number = 0;; ++number) {
         const QString path = candidate(source, number);
-        if (path == source)
-            return path;
-        if (!QFile::exists(path))
-            return {};
-        if (isSameContent(source, path))
-            return path;
+        const QString there = taken.value(path, QFile::exists(path) ? path : QString());
+        if (there.isNull()) {
+            taken.insert(path, source);
+            return {path};
+        }
+        if (there == source || isSameContent(source, there))
+            return {path, true};
     }
 }
 
-LQLocalSongFileManager::Place LQLocalSongFileManager::copyIn(const QString& source) {
-    if (!QFile::exists(source))
-        return {};
-    if (const QString there = find(source); !there.isNull())
-        return {there, true};
-    int number = 0;
-    while (QFile::exists(candidate(source, number)))
-        ++number;
-    const QString target = candidate(source, number);
-    return copy(source, target) ? Place{target} : Place{};
-}
-
-LQLocalSongFileManager::Place
-LQLocalSongFileManager::copyIn(const QString& source, qint64 songId,
-                               const std::function<bool(const QString&)>& isOwn) {
-    QString target = candidate(source, 0);
-    if (target == source)
-        return {target, true};
+QString LQLocalSongFileManager::placeFor(const QString& source, qint64 songId,
+                                         const std::function<bool(const QString&)>& isOwn) {
+    QString path = candidate(source, 0);
     const QFileInfo file(source);
     const QString name =
         u"%1/%2 (%3)"_s.arg(musicDirectory(), file.completeBaseName(), QString::number(songId));
-    for (int number = 0; QFile::exists(target) && !isOwn(target); ++number)
-        target = name + (number > 0 ? u" (%1)."_s.arg(number) : u"."_s) + file.suffix();
-    return replace(source, target) ? Place{target} : Place{};
+    for (int number = 0; path != source && QFile::exists(path) && !isOwn(path); ++number)
+        path = name + (number > 0 ? u" (%1)."_s.arg(number) : u"."_s) + file.suffix();
+    return path;
+}
+
+// Not forced to the disk, which would take ten times as long as the copy: the source
+// is still there.
+bool LQLocalSongFileManager::copyIn(const QString& source, const QString& place, int slot) {
+    if (source == place)
+        return true;
+    const std::string fresh =
+        QFile::encodeName(u"%1/.importing%2"_s.arg(musicDirectory()).arg(slot)).toStdString();
+    std::error_code error;
+    if (QDir().mkpath(musicDirectory()))
+        std::filesystem::copy_file(QFile::encodeName(source).toStdString(), fresh,
+                                   std::filesystem::copy_options::overwrite_existing, error);
+    if (!error)
+        std::filesystem::rename(fresh, QFile::encodeName(place).toStdString(), error);
+    if (!error)
+        return true;
+    std::remove(fresh.c_str());
+    LQLog(flag, u"文件Copy操作失败 , error :"_s + QString::fromStdString(error.message()));
+    return false;
 }
 
 void LQLocalSongFileManager::storePicture(LQLocalSong& song, const QByteArray& picture,

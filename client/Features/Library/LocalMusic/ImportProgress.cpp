@@ -4,7 +4,25 @@
 #include "Widgets/Window/LQWindow.h"
 #include "platform/MainThread.h"
 
+#include <QApplication>
+#include <QTimer>
+
 using namespace Qt::StringLiterals;
+
+namespace {
+
+// The one with the keyboard. Files that the application was started with come before any has it.
+QWidget* windowBelow() {
+    if (QWidget* const key = LQWindow::keyWindow())
+        return key;
+    const auto windows = QApplication::topLevelWidgets();
+    const auto found = std::ranges::find_if(windows, [](const QWidget* window) {
+        return window->isVisible() && window->windowType() == Qt::Window;
+    });
+    return found == windows.end() ? nullptr : *found;
+}
+
+} // namespace
 
 std::shared_ptr<ImportProgress> ImportProgress::begin(qsizetype total, std::function<void()> cancel) {
     static std::weak_ptr<ImportProgress> current;
@@ -14,7 +32,7 @@ std::shared_ptr<ImportProgress> ImportProgress::begin(qsizetype total, std::func
     current = progress;
     progress->total_ = total;
 
-    QWidget* const parent = LQWindow::keyWindow();
+    QWidget* const parent = windowBelow();
     auto* const view = new LQLocalSongImportingVC;
     auto* const window = new LQWindow(LQWindow::Modal);
     progress->view_ = view;
@@ -31,6 +49,7 @@ std::shared_ptr<ImportProgress> ImportProgress::begin(qsizetype total, std::func
     window->setWindowModality(Qt::WindowModal);
     window->setParentWindow(parent);
     window->centerOn(parent);
+    view->setFocus(); // no ring around the way out
     static_cast<QWidget*>(window)->show();
     return progress;
 }
@@ -56,7 +75,10 @@ void ImportProgress::change(const std::function<void(State&)>& change) {
     const std::lock_guard lock(mutex_);
     change(state_);
     if (!std::exchange(isUpdatePending_, true))
-        platform::runOnMainThread([self = shared_from_this()] { self->show(); });
+        platform::runOnMainThread([self = shared_from_this()] {
+            // Nobody reads hundreds of names a second.
+            QTimer::singleShot(50, qApp, [self] { self->show(); });
+        });
 }
 
 void ImportProgress::show() {

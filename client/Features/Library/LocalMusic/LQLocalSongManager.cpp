@@ -2,6 +2,7 @@
 
 #include "Base/Core/LQLogFactory.h"
 #include "ImportProgress.h"
+#include "Library/Database/LQDBManager.h"
 #include "Library/Database/LQLocalSongDBInterface.h"
 #include "Library/Database/SongRecords.h"
 #include "Library/Files/FileIcon.h"
@@ -43,6 +44,30 @@ void onMainThread(const std::function<void()>& task) {
         platform::runOnMainThread(task);
 }
 
+// Takes from the front what is imported at a time: enough to share the work, and so little
+// that the count moves and a way out is near.
+QStringList takeSome(QStringList& paths) {
+    constexpr qsizetype songs = 64;
+    constexpr qint64 bytes = 64 << 20;
+    QStringList some;
+    for (qint64 size = 0; !paths.isEmpty() && some.size() < songs && size < bytes;) {
+        some << paths.takeFirst();
+        size += QFileInfo(some.last()).size();
+    }
+    return some;
+}
+
+void inParallel(qsizetype count, const std::function<void(qsizetype index, int worker)>& work) {
+    constexpr qsizetype workers = 2; // with more they wait for the folder, not for the disk
+    std::atomic<qsizetype> next = 0;
+    std::vector<std::jthread> threads;
+    for (int worker = 0; worker < std::min(workers, count); ++worker)
+        threads.emplace_back([&, worker] {
+            for (qsizetype i = next++; i < count; i = next++)
+                work(i, worker);
+        });
+}
+
 void announce(const QString& operation, const QVariantList& songs) {
     onMainThread([=] {
         platform::NotificationCenter::defaultCenter().post(
@@ -78,13 +103,23 @@ LQLocalSongManager::LQLocalSongManager()
 }
 
 LQLocalSongManager::~LQLocalSongManager() {
-    ++cancelled_; // the queues wait for the song under way only
+    stop();
+}
+
+// What is under way ends with the song that it is at.
+void LQLocalSongManager::stop() {
+    isEnding_ = true;
+    ++cancelled_;
 }
 
 void LQLocalSongManager::setup() {
     auto& lifecycle = platform::ApplicationLifecycle::instance();
     QObject::connect(&lifecycle, &platform::ApplicationLifecycle::willTerminate, &lifecycle,
-                     [this] { ++cancelled_; });
+                     [this] { stop(); });
+    recoveryQueue_.async([this] {
+        if (LQDBManager::sharedInstance().repair())
+            reload();
+    });
     auto& defaults = platform::UserDefaults::standard();
     const QString done = u"local-id3-compensate"_s;
     if (defaults.value(done).toBool())
@@ -158,19 +193,21 @@ void LQLocalSongManager::run(const std::shared_ptr<Import>& import) {
     Songs imported;
     QVariantList added;
     // The last first: lists show the newest song above, and then have the files' order.
-    for (auto path = import->paths.crbegin(); path != import->paths.crend(); ++path) {
-        if (cancelled_ != import->cancelledBefore)
-            break;
-        import->progress->setImportingSong(*path);
-        bool isNew = false;
-        const Song song = importFile(*path, isNew);
-        if (!song)
-            continue;
-        imported.prepend(song);
-        if (isNew)
-            added.prepend(song->toH5Dictionary());
+    QStringList paths(import->paths.crbegin(), import->paths.crend());
+    while (!paths.isEmpty() && cancelled_ == import->cancelledBefore) {
+        const QStringList next = takeSome(paths);
+        for (const auto& [song, isNew] : importFiles(next, import->cancelledBefore, [&](const QString& path) {
+                 import->progress->setImportingSong(path);
+             })) {
+            if (song)
+                imported << song;
+            if (isNew)
+                added << song->toH5Dictionary();
+        }
         import->progress->setSuccessCount(imported.size());
     }
+    std::ranges::reverse(imported);
+    std::ranges::reverse(added);
     if (!imported.isEmpty())
         reload();
     platform::runOnMainThread([import, imported, added] {
@@ -184,33 +221,68 @@ void LQLocalSongManager::run(const std::shared_ptr<Import>& import) {
     });
 }
 
-LQLocalSongManager::Song LQLocalSongManager::importFile(const QString& path, bool& isNew) {
+QList<LQLocalSongManager::Imported>
+LQLocalSongManager::importFiles(const QStringList& paths, int cancelledBefore,
+                                const std::function<void(const QString&)>& begin) {
+    using namespace LQLocalSongFileManager;
     const std::lock_guard one(importing_);
-    const auto place = LQLocalSongFileManager::copyIn(path);
-    if (place.path.isNull())
-        return nullptr;
-    if (const Song known = localSongByPath(place.path))
-        return known;
-    const auto [song, picture] = LQLocalSongFileManager::readAudioFile(path);
-    song->path = place.path;
-    song->gmtCreate = now();
-    LQLocalSongFileManager::storePicture(*song, picture, path);
-    if (LQLocalSongDBInterface::addImportSong(*song)) {
-        isNew = true;
-        const std::lock_guard lock(mutex_);
-        return *added_.insert(song->path, song);
+    QHash<QString, QString> taken;
+    QList<Place> places;
+    QList<Imported> songs(paths.size());
+    QHash<QString, Song> fresh; // by path: two of the files may be one recording
+    for (const QString& path : paths) {
+        const Place place = placeFor(path, taken);
+        Imported& import = songs[places.size()];
+        places << place;
+        if (place.path.isNull() || (import.song = localSongByPath(place.path)) ||
+            (import.song = fresh.value(place.path)))
+            continue;
+        import.song = std::make_shared<LQLocalSong>();
+        import.isNew = true;
+        fresh.insert(place.path, import.song);
     }
-    if (!place.wasThere)
-        LQLocalSongFileManager::deleteSongFile(*song);
-    return nullptr;
+
+    // Copying and reading are what takes the time.
+    inParallel(paths.size(), [&](qsizetype i, int worker) {
+        const Imported& import = songs.at(i);
+        if (!import.isNew || cancelled_ != cancelledBefore)
+            return;
+        begin(paths[i]);
+        if (!places[i].wasThere && !copyIn(paths[i], places[i].path, worker))
+            return;
+        const QByteArray picture = readAudioFile(paths[i], *import.song);
+        import.song->path = places[i].path;
+        storePicture(*import.song, picture, paths[i]);
+    });
+
+    Songs ready;
+    const double time = now();
+    for (const Imported& import : songs)
+        if (import.isNew && !import.song->path.isEmpty()) {
+            import.song->gmtCreate = time + double(ready.size()) / 1e6; // keeps their order
+            ready << import.song;
+        }
+    const Songs stored = LQLocalSongDBInterface::addImportSongs(ready);
+    for (qsizetype i = 0; i < songs.size(); ++i) {
+        Imported& import = songs[i];
+        if (!import.song || import.song->audioId > 0)
+            continue;
+        if (import.isNew && !import.song->path.isEmpty() && !places[i].wasThere)
+            deleteSongFile(*import.song);
+        import = {};
+    }
+    const std::lock_guard lock(mutex_);
+    for (const Song& song : stored)
+        added_.insert(song->path, song);
+    return songs;
 }
 
 void LQLocalSongManager::importFromMusicDirectory() {
     platform::runInBackground([this] {
         QStringList paths = LQLocalSongFileManager::audioFilesIn(platform::paths::music(), true);
         paths.removeIf([this](const QString& path) {
-            const QString there = LQLocalSongFileManager::find(path);
-            return !there.isNull() && localSongByPath(there);
+            QHash<QString, QString> none;
+            return localSongByPath(LQLocalSongFileManager::placeFor(path, none).path) != nullptr;
         });
         platform::runOnMainThread([this, paths] {
             if (paths.isEmpty())
@@ -222,14 +294,14 @@ void LQLocalSongManager::importFromMusicDirectory() {
 }
 
 void LQLocalSongManager::scanDiskRecovery() {
-    recoveryQueue_.async([this] {
+    recoveryQueue_.async([this, before = int(cancelled_)] {
         QVariantList added;
-        for (const QString& path :
-             LQLocalSongFileManager::audioFilesIn(LQLocalSongFileManager::musicDirectory())) {
-            bool isNew = false;
-            if (const Song song = localSongByPath(path) ? nullptr : importFile(path, isNew); song && isNew)
-                added << song->toH5Dictionary();
-        }
+        QStringList paths = LQLocalSongFileManager::audioFilesIn(LQLocalSongFileManager::musicDirectory());
+        paths.removeIf([this](const QString& path) { return localSongByPath(path) != nullptr; });
+        while (!paths.isEmpty() && cancelled_ == before)
+            for (const auto& [song, isNew] : importFiles(takeSome(paths), before, [](const QString&) {}))
+                if (isNew)
+                    added << song->toH5Dictionary();
         LQStatistics::commitEvent(u"scandisk-recovery"_s, {{u"count"_s, added.size()}});
         reload();
         announce(u"add"_s, added);
@@ -247,16 +319,16 @@ LQLocalSongManager::Song LQLocalSongManager::addDownload(const LQSong& remote, c
         const Song there = localSongByPath(path);
         return there && there->songId == remote.songId;
     };
-    const auto place = LQLocalSongFileManager::copyIn(sourcePath, remote.songId, isOwn);
-    if (place.path.isNull()) {
+    const QString place = LQLocalSongFileManager::placeFor(sourcePath, remote.songId, isOwn);
+    if (!LQLocalSongFileManager::copyIn(sourcePath, place)) {
         LQLog(flag, u"导入下载文件操作挂掉了"_s);
         return nullptr;
     }
-    song->path = place.path;
+    song->path = place;
     song->gmtCreate = now();
     if (!LQLocalSongDBInterface::addDownloadSong(*song)) {
-        if (!place.wasThere)
-            QFile::remove(place.path);
+        if (place != sourcePath)
+            QFile::remove(place);
         return nullptr;
     }
     {
@@ -283,6 +355,8 @@ void LQLocalSongManager::migrateDownloadSongs(
     const std::function<void()>& completion) {
     QVariantList added;
     for (const Download& download : songs) {
+        if (isEnding_)
+            return;
         const Song song = addDownload(*download.first, download.second);
         if (song)
             added << song->toH5Dictionary();

@@ -46,7 +46,8 @@ public:
 
     // A finished download, on the calling thread. The source file stays.
     bool importDownloadSong(const std::shared_ptr<LQSong>& song, const QString& sourcePath);
-    // The same for many. Told of each: its place in the list, and its new path, null after a failure.
+    // The same for many. `progress` hears of each, with its new path, null after a failure.
+    // When the application ends before all are done, there is no completion.
     using Download = std::pair<std::shared_ptr<LQSong>, QString>;
     void
     migrateDownloadSongs(const QList<Download>& songs,
@@ -63,8 +64,16 @@ private:
     LQLocalSongManager();
     std::shared_ptr<const Index> index() const;
     void reload();
+    void stop();
     void run(const std::shared_ptr<Import>& import);
-    Song importFile(const QString& path, bool& isNew);
+    struct Imported {
+        Song song; // null: the file or its row couldn't be stored
+        bool isNew = false;
+    };
+    // Tells of each file that it begins with, on some thread; leaves out the rest once
+    // the import is cancelled.
+    QList<Imported> importFiles(const QStringList& paths, int cancelledBefore,
+                                const std::function<void(const QString& path)>& begin);
     Song addDownload(const LQSong& song, const QString& sourcePath);
     void repairIcons();
 
@@ -74,5 +83,6 @@ private:
     std::mutex reloading_;
     std::mutex importing_;           // who looks for a file's song adds it before anyone else looks
     std::atomic<int> cancelled_ = 0; // how often; an import ends when it has changed
+    std::atomic<bool> isEnding_ = false;
     platform::SerialQueue importQueue_, recoveryQueue_;
 };

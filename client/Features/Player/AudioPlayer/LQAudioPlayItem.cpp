@@ -1,6 +1,6 @@
 #include "LQAudioPlayItem.h"
 
-#include "Library/LQLocalMusic.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
 #include "Player/Service/SongAuthorization.h"
 #include "Settings/LQGlobalConfiguration.h"
 
@@ -62,7 +62,7 @@ std::shared_ptr<LQSong> LQAudioPlayItem::song() const {
     if (prepareType == Remote && song_)
         return song_;
     if (prepareType == Local) {
-        if (const auto song = LQLocalMusic::sharedInstance().localSongByAudioId(prepareId))
+        if (const auto song = LQLocalMusic::localSongByAudioId(prepareId))
             return song;
         if (userInfo.isEmpty())
             return nullptr;

@@ -232,6 +232,10 @@ void LQAudioPlayer::handle(const tonvale::KWMsgObject& event) {
         setState(Paused);
         break;
     case message::error:
+        if (isHeld_) { // nobody waits for the sound; the next play() tries again
+            close();
+            return setState(Stopped);
+        }
         report({u"LQPlayerEngineError"_s, event.iError0, {}, {{u"iError"_s, event.iError}}});
         break;
     case message::seekDone:

@@ -1,12 +1,20 @@
 #include "LQNowPlayingInfoUpdater.h"
 
 #include "Player/Service/LQPlayerService.h"
+#include "Song/LQLocalSong.h"
 #include "platform/MediaRemote.h"
 #include "platform/NotificationCenter.h"
 
+using namespace Qt::StringLiterals;
 using platform::MediaRemote;
 
 namespace {
+
+// Most local songs are none of the service's.
+QString identifierOf(const LQSong& song) {
+    const auto* const local = dynamic_cast<const LQLocalSong*>(&song);
+    return local ? u"file"_s + QString::number(local->audioId) : QString::number(song.songId);
+}
 
 MediaRemote::Time microseconds(double seconds) {
     return MediaRemote::Time(qint64(seconds * 1e6));
@@ -17,7 +25,7 @@ MediaRemote::Time microseconds(double seconds) {
 void show(MediaRemote& remote) {
     const LQPlayerService& player = LQPlayerService::sharedInstance();
     if (const auto song = player.currentSong())
-        remote.setSong(MediaRemote::Song{QString::number(song->songId), song->songName, song->artistName,
+        remote.setSong(MediaRemote::Song{identifierOf(*song), song->songName, song->artistName,
                                          song->albumName, QUrl(song->albumLogo),
                                          microseconds(player.duration())});
     remote.setPlayback(player.isPlaying() ? MediaRemote::State::Playing : MediaRemote::State::Paused,

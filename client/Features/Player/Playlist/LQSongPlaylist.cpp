@@ -1,7 +1,8 @@
 #include "LQSongPlaylist.h"
 
 #include "LQSongToPlayItemFactory.h"
-#include "Library/LQLocalMusic.h"
+#include "Library/Files/LQSongCacheManager.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
 #include "Player/Queue/LQPlayerItemPreparingPipeline.h"
 #include "platform/NotificationCenter.h"
 
@@ -261,6 +262,6 @@ QStringList LQSongPlaylist::supportedPlayModes() const {
 bool LQSongPlaylist::shouldSkipItem(const LQAudioPlayItem& item) const {
     if (!offlineMode_ || item.prepareType == LQAudioPlayItem::Local)
         return false;
-    return !LQLocalMusic::sharedInstance().isLocalSongBySongId(item.prepareId) &&
+    return !LQLocalMusic::isLocalSongBySongId(item.prepareId) &&
            LQSongCacheManager::sharedInstance().cacheSongPathForSongId(item.prepareId).isNull();
 }

@@ -1,6 +1,6 @@
 #include "LQSongToPlayItemFactory.h"
 
-#include "Library/LQLocalMusic.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
 
 namespace {
 
@@ -33,7 +33,7 @@ void LQSongToPlayItemFactory::preparePlayItemIfNeeded(const PlayItemPtr& item) {
         return;
     item->setPrepareState(LQAudioPlayItem::Preparing);
     if (item->prepareType == LQAudioPlayItem::Local)
-        finish(*item, LQLocalMusic::sharedInstance().localSongByAudioId(item->prepareId));
+        finish(*item, LQLocalMusic::localSongByAudioId(item->prepareId));
     else
         songs_.songById(item->prepareId, [=](const auto& song) { finish(*item, song); });
 }
@@ -47,7 +47,7 @@ void LQSongToPlayItemFactory::preparePlayItemsIfNeeded(const PlayItems& items,
             continue;
         if (item->prepareType == LQAudioPlayItem::Local || item->prepareId <= 0) {
             preparePlayItemIfNeeded(item);
-        } else if (const auto local = LQLocalMusic::sharedInstance().localSongBySongId(item->prepareId)) {
+        } else if (const auto local = LQLocalMusic::localSongBySongId(item->prepareId)) {
             finish(*item, local);
         } else {
             if (!asked.contains(item->prepareId))

@@ -2,9 +2,9 @@
 
 #include "Base/Core/LQLogFactory.h"
 #include "Gateway/LQReachabilityManager.h"
-#include "Library/LQLocalMusic.h"
+#include "Library/Files/LQSongCacheManager.h"
 #include "Library/LQRemoteSongDataCenter.h"
-#include "Library/LQSongCacheManager.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
 #include "PlayDecisions.h"
 #include "Settings/LQGlobalConfiguration.h"
 #include "SongAuthorization.h"
@@ -41,7 +41,13 @@ ItemSources::ItemSources(LQAudioListPlayer& player) : player_(player) {
     });
     connect(&player, &LQAudioListPlayer::playItemChanged, this, &ItemSources::itemChanged);
     connect(&player, &LQAudioListPlayer::willBeginPlayItem, this, [this](const PlayItemPtr& item) {
-        if (const auto song = remoteSong(item); song && item->isStream())
+        const auto song = remoteSong(item);
+        if (!song || !item->isStream())
+            return;
+        // It may have been kept since it was chosen: a song that is repeated plays from there.
+        if (const auto cached = cachedSong(song->songId); cached && cached->quality >= playQuality_)
+            item->url = cached->path;
+        else
             item->cachePath = streams_.pathForSong(song->songId);
     });
     connect(&player, &LQAudioListPlayer::cacheComplete, this, [this](const PlayItemPtr& item) {
@@ -65,7 +71,7 @@ std::optional<qint64> ItemSources::choose(const PlayItemPtr& item) {
     const auto song = remoteSong(item);
     if (!song)
         return {};
-    if (const auto local = LQLocalMusic::sharedInstance().localSongBySongId(song->songId)) {
+    if (const auto local = LQLocalMusic::localSongBySongId(song->songId)) {
         item->updateWithLocalSong(*local);
         return {};
     }
@@ -125,7 +131,7 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
             failed->hasExpired = remote->playURLHasExpired();
         if (const auto local = std::dynamic_pointer_cast<LQLocalSong>(song);
             local && failed->isFileMissing && !local->isRemoved)
-            LQLocalMusic::sharedInstance().deleteAudioWithSong(*local);
+            LQLocalMusic::deleteAudioWithSong(local);
     }
     const double heard = item && item->duration > 0 ? item->metric.playedDuration / item->duration : 0;
     const Recovery recovery = decideRecovery(failed, isReachable());

@@ -4,9 +4,9 @@
 #include "Base/Core/LQLogFactory.h"
 #include "Gateway/LQReachabilityManager.h"
 #include "ItemSources.h"
-#include "Library/LQLocalMusic.h"
+#include "Library/Files/LQSongCacheManager.h"
 #include "Library/LQRemoteSongDataCenter.h"
-#include "Library/LQSongCacheManager.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
 #include "Neighbours/LQApplicationRuntime.h"
 #include "PlayDecisions.h"
 #include "Player/AudioPlayer/LQAudioListPlayer.h"
@@ -166,7 +166,7 @@ void LQPlayerService::playWithSongIds(const QStringList& songIds, const QString&
         fill({});
         playWithSongId(songId);
     };
-    if (LQLocalMusic::sharedInstance().localSongBySongId(songId))
+    if (LQLocalMusic::localSongBySongId(songId))
         return start();
     SongAuthorization::authorize(songId, LQGlobalConfiguration::songListeningQuality(), true,
                                  [=, self = QPointer(this)](const auto& song, bool isAllowed) {

@@ -1,6 +1,6 @@
 #include "StreamKeeper.h"
 
-#include "Library/LQSongCacheManager.h"
+#include "Library/Files/LQSongCacheManager.h"
 #include "PlayDecisions.h"
 #include "platform/Paths.h"
 

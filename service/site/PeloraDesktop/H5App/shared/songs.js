@@ -86,7 +86,16 @@ function row(song, songs, place, actions) {
 /** Songs in rows; a double click plays the list from there. */
 export function songList(songs, {compact = false, actions = favouriteButton} = {}) {
     setTimeout(follow); // once the rows are in the page
-    const list = h("ol.songs", {}, songs.map((song, place) => row(song, songs, place, actions)));
+    const list = h("ol.songs");
+    // What is in sight comes first; of thousands the rest follows bit by bit.
+    const add = (from, count) => {
+        list.append(...songs.slice(from, from + count).map((song, i) => row(song, songs, from + i, actions)));
+        if (from + count < songs.length)
+            setTimeout(() => (from === 0 || list.isConnected) && add(from + count, 200), 10);
+        else if (from > 0)
+            mark();
+    };
+    add(0, 100);
     list.classList.toggle("compact", compact);
     return list;
 }

@@ -144,6 +144,28 @@ TEST_F(MusicDatabaseFile, RowsThatAnInterruptedVersionLeftAsideComeBack) {
     EXPECT_EQ(texts(manager.database(), "select song_id from lyric_info"), QStringList("7"));
 }
 
+TEST_F(MusicDatabaseFile, ADamagedPageCostsNoMoreThanItsRows) {
+    {
+        const LQDBManager manager(path);
+        EXPECT_FALSE(
+            manager.database()
+                .execUpdate("with recursive n(i) as (select 1 union all select i + 1 from n where i < 5000) "
+                            "insert into song_info(song_id, song_name) select i, 'song ' || i from n")
+                .error);
+    }
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.seek(file.size() / 2 / 4096 * 4096));
+    file.write(QByteArray(4096, 'x'));
+    file.close();
+
+    LQDBManager manager(path);
+    EXPECT_TRUE(manager.repair());
+    EXPECT_FALSE(manager.repair());
+    EXPECT_GT(texts(manager.database(), "select count(*) from song_info")[0].toInt(), 4500);
+    EXPECT_FALSE(manager.database().execUpdate("replace into song_info(song_id) values(1)").error);
+    EXPECT_TRUE(QFile::exists(path + ".bad"));
+}
+
 TEST_F(MusicDatabaseFile, ALaterVersionsFileStaysAsItIs) {
     makeFile(path, 9);
     const auto bytes = [&] {

@@ -159,6 +159,15 @@ TEST_F(AudioPlayerTest, APauseWhileItOpensHolds) {
     EXPECT_EQ(player.state(), LQAudioPlayer::Paused);
     player.play();
     EXPECT_THAT(engine->takeCalls(), ElementsAre("start"));
+
+    player.stop();
+    player.play();
+    player.pause();
+    engine->say(error, -19);
+    EXPECT_TRUE(errors.isEmpty());
+    engine->takeCalls();
+    player.play();
+    EXPECT_THAT(engine->takeCalls(), Contains("play " + stream + " 0"));
 }
 
 TEST_F(AudioPlayerTest, AnEqualItemPlaysOnAndAnotherOneStops) {

@@ -1,5 +1,8 @@
+#include "Library/LocalMusic/LQLocalMusic.h"
+#include "Player/Playlist/LQSongPlaylist.h"
 #include "Player/Playlist/LQSongToPlayItemFactory.h"
 
+#include <QTemporaryFile>
 #include <gmock/gmock.h>
 
 using namespace testing;
@@ -13,11 +16,16 @@ QVariantMap recordOf(qint64 songId, const QStringList& qualities) {
         files << QVariantMap{{"listenFile", QString("http://host/%1%2").arg(songId).arg(quality)},
                              {"quality", quality},
                              {"expire", 4.1e12}};
-        rights << QVariantMap{{"quality", quality},
-                              {"isExist", true},
-                              {"operationVOs", QVariantList{QVariantMap{{"purpose", 1}, {"upgradeRole", 0}}}}};
+        rights << QVariantMap{
+            {"quality", quality},
+            {"isExist", true},
+            {"operationVOs", QVariantList{QVariantMap{{"purpose", 1}, {"upgradeRole", 0}}}}};
     }
-    return {{"songId", songId}, {"songName", "A"}, {"length", 200'000}, {"listenFiles", files}, {"purviewRoleVOs", rights}};
+    return {{"songId", songId},
+            {"songName", "A"},
+            {"length", 200'000},
+            {"listenFiles", files},
+            {"purviewRoleVOs", rights}};
 }
 
 struct PlayItemFactoryTest : Test {
@@ -74,4 +82,36 @@ TEST_F(PlayItemFactoryTest, AnItemKnowsItsSongBeforeTheDetailsCome) {
     EXPECT_EQ(item->song()->length, 12);
     item->duration = 245;
     EXPECT_EQ(item->song()->length, 245);
+}
+
+TEST_F(PlayItemFactoryTest, PlaysTheFileOfASongThatIsHere) {
+    QTemporaryFile file;
+    ASSERT_TRUE(file.open() && file.write("sound") && file.flush());
+    const auto remote = std::make_shared<LQRemoteSong>(recordOf(7, {"h"}));
+    ASSERT_TRUE(LQLocalMusic::importDownloadSong(remote, file.fileName()));
+    const auto local = LQLocalMusic::localSongBySongId(7);
+    ASSERT_TRUE(local);
+
+    const PlayItems items{itemOf(7),
+                          std::make_shared<LQAudioPlayItem>(LQAudioPlayItem::Local, local->audioId),
+                          std::make_shared<LQAudioPlayItem>(LQAudioPlayItem::Local, local->audioId + 1)};
+    factory.preparePlayItemsIfNeeded(items, [] {});
+    EXPECT_TRUE(requests.isEmpty());
+    for (const PlayItemPtr& item : items.first(2)) {
+        EXPECT_TRUE(item->isEqual(*items[1]));
+        EXPECT_EQ(item->url, local->path);
+        EXPECT_EQ(item->prepareState(), LQAudioPlayItem::Prepared);
+        EXPECT_EQ(item->song(), local);
+    }
+    EXPECT_EQ(items[2]->prepareState(), LQAudioPlayItem::PrepareFailed);
+    EXPECT_EQ(items[2]->song(), nullptr);
+
+    LQSongPlaylist list;
+    list.addAudioIdArray({local->audioId}, LQSongPlaylist::Tail);
+    LQLocalMusic::deleteAudioWithSong(local);
+    const auto removed = std::dynamic_pointer_cast<LQLocalSong>(list.songWithSongId(7));
+    ASSERT_TRUE(removed);
+    EXPECT_TRUE(removed->isRemoved);
+    EXPECT_EQ(removed->songName, "A");
+    EXPECT_EQ(list.indexOfItemWithSong(removed), 0);
 }

@@ -9,12 +9,16 @@
 #include "Player/Queue/LQPlaylistManager.h"
 #include "Player/Service/LQPlayerService.h"
 #include "Widgets/Window/LQWindow.h"
+#include "platform/Paths.h"
+
+#include <QDir>
 
 // The whole player but for its engine, with the development service behind it.
 class PlayerFixture : public GatewayFixture {
 protected:
     PlayerFixture() {
         LQRemoteSongDataCenter::sharedInstance().clearCache();
+        QDir(platform::paths::clientApplicationSupport() + "/playerCache").removeRecursively();
         window.show();
         window.activateWindow();
         EXPECT_TRUE(QTest::qWaitForWindowActive(&window));

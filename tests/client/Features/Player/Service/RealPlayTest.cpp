@@ -1,28 +1,36 @@
 #include "../../../Foundation/Gateway/GatewayFixture.h"
-#include "Library/LQSongCacheManager.h"
+#include "Library/Files/LQSongCacheManager.h"
 #include "Player/AudioPlayer/LQAudioListPlayer.h"
 #include "Player/Queue/LQPlaylistManager.h"
 #include "Player/Service/LQPlayerService.h"
 #include "platform/MainThread.h"
-#include "platform/Paths.h"
-
-#include <QDir>
 
 using namespace testing;
 
 // With the real engine, the development service's songs and a silent sound server.
 TEST_F(GatewayFixture, AStreamIsKeptWhileItPlaysOn) {
     tonvale::setMainThreadRunner(platform::runOnMainThread);
+    const auto& cache = LQSongCacheManager::sharedInstance();
+    const auto cached = [&] { return cache.cacheSongPathForSongId(1001); };
     LQPlaylistManager lists;
     LQPlayerService player(std::make_unique<LQAudioListPlayer>());
+    const auto plays = [&](double place) {
+        return QTest::qWaitFor([&] {
+            return player.isPlaying() && player.progress() > place + 0.005 &&
+                   player.progress() < place + 0.05;
+        });
+    };
     player.playWithSongIds({"1001"}, "mainlist");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return player.playbackTime() > 0.2; }));
-    const QDir streams(platform::paths::clientApplicationSupport() + "/Tmp/playerCache");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return streams.isEmpty(); }, 20000)) << streams.entryList().join(' ').toStdString();
-    for (const double place : {0.9, 0.1}) {
+    EXPECT_TRUE(plays(0));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !cached().isNull(); }));
+    EXPECT_EQ(cache.levelOfSongId(1001), 3);
+    for (const double place : {0.9, 0.1}) { // its file has gone from where the engine put it
         player.seek(place);
-        EXPECT_TRUE(QTest::qWaitFor([&] {
-            return player.progress() > place + 0.01 && player.progress() < place + 0.05 && player.isPlaying();
-        })) << place << ' ' << player.progress();
+        EXPECT_TRUE(plays(place)) << place << ' ' << player.progress();
     }
+
+    service_.clearRequests();
+    player.playNext(); // the only song, again
+    EXPECT_TRUE(plays(0));
+    EXPECT_TRUE(service_.requests("/audio/").empty());
 }

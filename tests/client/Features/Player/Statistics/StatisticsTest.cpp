@@ -69,7 +69,7 @@ TEST_F(PlayStatisticsTest, ASongIsLoggedAtItsBeginningAndAfterTwoMinutes) {
     statistics.startPlay(song = itemOf(1003)); // a short one
     statistics.playing(song);
     statistics.completePlay(song);
-    EXPECT_THAT(playlogs(), ElementsAre(1, 120, 1, 1, 120));
+    EXPECT_THAT(playlogs(), UnorderedElementsAre(1, 120, 1, 1, 120)); // sent at once: either may come first
 }
 
 TEST_F(PlayStatisticsTest, EachPlayHasOneRecordOfEachKind) {

@@ -1,0 +1,108 @@
+#include "LQMigration.h"
+
+#include "Library/Files/LQLocalSongFileManager.h"
+#include "Library/LQRemoteSongDataCenter.h"
+#include "Library/LocalMusic/LQLocalSongManager.h"
+#include "Player/Playlist/LQSongPlaylist.h"
+#include "Player/Queue/LQPlaylistManager.h"
+#include "Statistics/LQStatistics.h"
+#include "Storage/Database/UlvoDB.h"
+#include "platform/SerialQueue.h"
+#include "platform/UserDefaults.h"
+
+#include <QFile>
+#include <QJsonDocument>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QVariantMap mapIn(const QString& json) {
+    return QJsonDocument::fromJson(json.toUtf8()).toVariant().toMap();
+}
+
+// Closed when there is none, or none that this client can read.
+UlvoDB earlierDatabase() {
+    const QString path = LQLocalSongFileManager::musicDirectory() + u"/system/pl_data.db"_s;
+    return QFile::exists(path) ? UlvoDB(path, 1) : UlvoDB();
+}
+
+QVariantMap configuration(UlvoDB& database, const QString& key) {
+    auto rows = database.execQuery(u"select value from global_config where key = ?"_s, {key}).resultSet;
+    return rows.next() ? mapIn(rows.stringForColumnIndex(0)) : QVariantMap();
+}
+
+void migratePlaylist(UlvoDB& database, const LQMigration::QueueImport& importQueue) {
+    LQMigration::Songs songs;
+    for (const QVariant& entry :
+         configuration(database, u"PLAY_QUEUE_SNAPSHOT"_s)[u"songInfoCache"_s].toList())
+        if (const QVariantMap record = entry.toList().value(1).toMap(); !record.isEmpty())
+            songs << std::make_shared<LQRemoteSong>(record);
+    const auto index = configuration(database, u"PLAY_QUEUE_SNAPSHOT_INDEX"_s)[u"index"_s].toLongLong();
+    if (!songs.isEmpty() && importQueue)
+        importQueue(songs, index, [](qsizetype kept) {
+            LQStatistics::commitEvent(u"migrate-playlist"_s, {{u"count"_s, kept}});
+        });
+}
+
+QList<LQLocalSongManager::Download> downloadsIn(UlvoDB& database) {
+    QList<LQLocalSongManager::Download> downloads;
+    auto rows = database.execQuery(u"select songDetail, localPath from local_music"_s).resultSet;
+    while (rows.next()) {
+        const QVariantMap record = mapIn(rows.stringForColumnIndex(0));
+        QString path = rows.stringForColumnIndex(1), finished = path;
+        if (QFile::exists(finished.remove(u".tmp"_s)))
+            path = finished;
+        const auto song = std::make_shared<LQRemoteSong>(record);
+        // Those that an interrupted import has brought over are here already.
+        if (!record.isEmpty() && !LQLocalSongManager::sharedInstance().isLocalSongBySongId(song->songId))
+            downloads << std::pair(song, path);
+    }
+    return downloads;
+}
+
+void migrateLocalSongs(UlvoDB database, const std::function<void()>& completion) {
+    const auto count = std::make_shared<int>(0);
+    LQLocalSongManager::sharedInstance().migrateDownloadSongs(
+        downloadsIn(database),
+        [count](const LQLocalSongManager::Download& download, const QString& path) {
+            if (path.isNull())
+                return;
+            ++*count;
+            if (download.second != path)
+                QFile::remove(download.second);
+        },
+        [count, completion] {
+            LQStatistics::commitEvent(u"migrate-localmusic"_s, {{u"count"_s, *count}});
+            completion();
+            LQLocalSongManager::sharedInstance().scanDiskRecovery();
+        });
+}
+
+} // namespace
+
+void LQMigration::importPlayQueue(const Songs& songs, qsizetype index,
+                                  const std::function<void(qsizetype)>& completion) {
+    LQRemoteSongDataCenter::sharedInstance().storeSongs(songs);
+    const auto list = LQPlaylistManager::sharedInstance().activeList();
+    list->whenPrepared([=] { // the last run's queue is there
+        if (list->numberOfItems() > 0)
+            return;
+        list->addSongs(LQSongs(songs.begin(), songs.end()), LQSongPlaylist::Replace, [=](qint64 kept) {
+            if (index < kept)
+                list->moveToIndex(index);
+            completion(kept);
+        });
+    });
+}
+
+void LQMigration::migrate(const QueueImport& importQueue) {
+    const QString done = u"migrated"_s;
+    if (platform::UserDefaults::standard().value(done).toBool())
+        return;
+    UlvoDB database = earlierDatabase();
+    migratePlaylist(database, importQueue);
+    platform::runInBackground([database, done] {
+        migrateLocalSongs(database, [done] { platform::UserDefaults::standard().setValue(done, true); });
+    });
+}

@@ -1,0 +1,149 @@
+#include "Library/Files/LQLocalSongFileManager.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
+#include "Migration/LQAppMigrater.h"
+#include "Migration/LQMigration.h"
+#include "SampleFiles.h"
+#include "Storage/Database/UlvoDB.h"
+#include "Storage/LQStorage.h"
+#include "platform/Paths.h"
+#include "platform/UserDefaults.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QEventLoop>
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+template <class Done>
+bool wait(const Done& done) {
+    QElapsedTimer clock;
+    clock.start();
+    while (!done() && clock.elapsed() < 10000)
+        QApplication::processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents, 20);
+    return done();
+}
+
+QString record(int songId) {
+    return QString(R"({"songId": %1, "songName": "Song %1"})").arg(songId);
+}
+
+struct AppMigraterTest : Test {
+    const QStringList items{"UVFSStorage/account", "UVFSStorage/settings", "UVFSStorage/player", "DataBase"};
+    QString own = platform::paths::clientApplicationSupport() + '/';
+    QString earlier = platform::paths::applicationSupport() + "/com.pelora.client/";
+    LQStorage state = LQStorage::storageForName("migrate");
+
+    ~AppMigraterTest() override { QDir(earlier).removeRecursively(); }
+
+    static void fill(const QString& folder, const std::string& content) {
+        QDir().mkpath(folder);
+        test::writeFile((folder + "/data").toStdString(), content);
+    }
+    void makeEarlier() {
+        EXPECT_TRUE(state.setObject({}, "70500"));
+        for (const QString& item : items) {
+            fill(earlier + item, "earlier");
+            fill(own + item, "own");
+        }
+    }
+    std::string contentOf(const QString& folder) const {
+        return QFile::exists(own + folder + "/data") ? test::readFile((own + folder + "/data").toStdString())
+                                                     : "";
+    }
+};
+
+} // namespace
+
+TEST(MigrationTest, TakesOverWhatAnEarlierClientPlayedAndDownloaded) {
+    const QString music = LQLocalSongFileManager::musicDirectory();
+    QDir().mkpath(music + "/system");
+    QDir().mkpath(music + "/downloads");
+    const QString first = music + "/downloads/first.mp3", missing = music + "/downloads/missing.mp3";
+    QFile::copy(QString::fromStdString(test::soundFile("a.mp3", "", 2)), first);
+    {
+        UlvoDB db(music + "/system/pl_data.db", 1);
+        const QString queue =
+            QString(R"({"songInfoCache": [["1", %1], ["only one"], ["2", %2], ["3", "no song"]]})")
+                .arg(record(1), record(2));
+        for (const auto& [sql, values] : std::initializer_list<std::pair<QString, QVariantList>>{
+                 {"create table global_config(key text, value text)", {}},
+                 {"create table local_music(songDetail text, localPath text)", {}},
+                 {"insert into global_config values('PLAY_QUEUE_SNAPSHOT', ?)", {queue}},
+                 {"insert into global_config values('PLAY_QUEUE_SNAPSHOT_INDEX', ?)", {R"({"index": 1})"}},
+                 {"insert into local_music values(?, ?)", {record(5), first + ".tmp"}},
+                 {"insert into local_music values(?, ?)", {record(6), missing}},
+                 {"insert into local_music values('no json', ?)", {first}}})
+            ASSERT_FALSE(db.execUpdate(sql, values).error);
+    }
+    QList<qint64> played;
+    qsizetype current = -1;
+    const auto queue = [&](const LQMigration::Songs& songs, qsizetype index, const auto& completion) {
+        for (const auto& song : songs)
+            played << song->songId;
+        current = index;
+        completion(songs.size());
+    };
+    LQMigration::migrate(queue);
+    EXPECT_EQ(played, (QList<qint64>{1, 2}));
+    EXPECT_EQ(current, 1);
+    EXPECT_FALSE(platform::UserDefaults::standard().value("migrated").toBool()) << "not before it is";
+    ASSERT_TRUE(wait([] { return platform::UserDefaults::standard().value("migrated").toBool(); }));
+    const auto song = LQLocalMusic::localSongBySongId(5);
+    ASSERT_TRUE(song);
+    EXPECT_EQ(song->path, music + "/first.mp3");
+    EXPECT_FALSE(QFile::exists(first));
+    EXPECT_FALSE(LQLocalMusic::isLocalSongBySongId(6));
+    played.clear();
+    LQMigration::migrate(queue);
+    EXPECT_TRUE(played.isEmpty());
+}
+
+TEST_F(AppMigraterTest, AnIncompleteFolderIsLeftAlone) {
+    makeEarlier();
+    QDir(earlier + items[2]).removeRecursively();
+    bool migrated = true;
+    LQAppMigrater::migrateWithCompletion([&](bool done) { migrated = done; });
+    EXPECT_FALSE(migrated);
+    EXPECT_EQ(state.objectForKey("70500"), 1);
+    EXPECT_EQ(contentOf("DataBase"), "own");
+}
+
+TEST_F(AppMigraterTest, CopiesThatCannotBeWholeAreNone) {
+    makeEarlier();
+    QFile::link(earlier + "nowhere", earlier + "DataBase/broken"); // can't be copied
+    bool migrated = true;
+    LQAppMigrater::migrateWithCompletion([&](bool done) { migrated = done; });
+    EXPECT_FALSE(migrated);
+    EXPECT_EQ(state.objectForKey("70500"), 0);
+    LQAppMigrater::finish();
+    for (const QString& item : items) {
+        EXPECT_EQ(contentOf(item), "own");
+        EXPECT_FALSE(QFile::exists(own + item + ".migrating"));
+    }
+}
+
+TEST_F(AppMigraterTest, TheNextStartHasTheEarlierData) {
+    makeEarlier();
+    bool migrated = false, relaunched = false;
+    LQAppMigrater::migrateWithCompletion([&](bool done) { migrated = done; },
+                                         [&](auto) { relaunched = true; });
+    ASSERT_TRUE(migrated && relaunched);
+    EXPECT_EQ(contentOf("DataBase"), "own") << "while the client still has it open";
+
+    // A start that was killed after half of it.
+    ASSERT_TRUE(QDir().rename(own + items[0], own + items[0] + ".bak"));
+    for (int start = 0; start < 2; ++start) {
+        LQAppMigrater::finish();
+        for (const QString& item : items) {
+            EXPECT_EQ(contentOf(item), "earlier");
+            EXPECT_EQ(contentOf(item + ".bak"), "own");
+        }
+    }
+    LQAppMigrater::migrateWithCompletion([&](bool done) { migrated = done; });
+    EXPECT_FALSE(migrated);
+    EXPECT_EQ(state.objectForKey("70500"), 3);
+}
