@@ -12,6 +12,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr double translationGap = 2;
+constexpr int smallestTranslation = 10; // pixels; below that nobody reads it
 
 } // namespace
 
@@ -106,8 +107,17 @@ double LQLyricItemView::alignmentFactor() const {
 }
 
 void LQLyricItemView::layOut() {
-    for (Block* const block : {&text_, &transText_})
-        block->layOut(font_, inOneLine_ ? -1 : width(), alignmentFactor());
+    const double width = inOneLine_ ? -1 : this->width();
+    text_.layOut(font_, width, alignmentFactor());
+    transText_.layOut(font_, width, alignmentFactor());
+    // Where the height is given, the translation takes what the line leaves.
+    const double room = height() - text_.size.height() - translationGap;
+    if (inOneLine_ && showsTranslation() && transText_.size.height() > room) {
+        QFont smaller = font_;
+        smaller.setPixelSize(
+            std::max(smallestTranslation, int(font_.pixelSize() * room / transText_.size.height())));
+        transText_.layOut(smaller, width, alignmentFactor());
+    }
     sung_ = sungRegion();
     update();
 }
