@@ -9,6 +9,7 @@
 #include "tonvale/KWMediaPlayerProxy.h"
 
 #include <QApplication>
+#include <QCommandLineParser>
 #include <QFileInfo>
 #include <QIcon>
 
@@ -17,17 +18,31 @@ using namespace Qt::StringLiterals;
 namespace {
 
 struct Arguments {
-    QStringList files;
-    QString action; // of the desktop file
+    QStringList addresses; // of files, folders and links
+    QString action;        // of the desktop file
 };
 
+// Ends the program when only its usage or version is wanted. Options that it
+// doesn't know may be the page engine's.
 Arguments parse(const QStringList& texts) {
-    if (texts.value(0) == "--action"_L1)
-        return {{}, texts.value(1)};
-    Arguments arguments;
+    QCommandLineParser parser;
+    parser.addHelpOption();
+    parser.addVersionOption();
+    const QCommandLineOption action(u"action"_s, u"playOrPause, playPrevious or playNext"_s, u"name"_s);
+    parser.addOption(action);
+    parser.addPositionalArgument(u"addresses"_s, u"Audio files, a folder, or pelora: links to open"_s,
+                                 u"[addresses...]"_s);
+    parser.parse(texts);
+    if (parser.isSet(u"help"_s))
+        parser.showHelp();
+    if (parser.isSet(u"version"_s))
+        parser.showVersion();
+    Arguments arguments{{}, parser.value(action)};
     // Relative names mean this start's folder, not the first one's.
-    for (const auto& text : texts)
-        arguments.files << (text.contains(u"://"_s) ? text : QFileInfo(text).absoluteFilePath());
+    for (const QString& text : parser.positionalArguments())
+        arguments.addresses << (QUrl(text).scheme().isEmpty() || QFileInfo::exists(text)
+                                    ? QFileInfo(text).absoluteFilePath()
+                                    : text);
     return arguments;
 }
 
@@ -47,9 +62,9 @@ int main(int argc, char** argv) {
     QApplication::setWindowIcon(QIcon(u":/icons/com.pelora.macclient.svg"_s));
     QApplication::setQuitOnLastWindowClosed(false); // the music may go on without one
 
-    const Arguments arguments = parse(application.arguments().mid(1));
+    const Arguments arguments = parse(application.arguments());
     platform::SingleInstance instance;
-    if (!instance.claim(arguments.files, arguments.action))
+    if (!instance.claim(arguments.addresses, arguments.action))
         return 0;
     LQAppMigrater::finish();
     platform::ApplicationLifecycle::instance();
@@ -58,11 +73,11 @@ int main(int argc, char** argv) {
     AppDelegate delegate;
     QObject::connect(&instance, &platform::SingleInstance::activated, &delegate,
                      &AppDelegate::showCurrentWindow);
-    QObject::connect(&instance, &platform::SingleInstance::openRequested, &delegate, &AppDelegate::openFiles);
+    QObject::connect(&instance, &platform::SingleInstance::openRequested, &delegate, &AppDelegate::open);
     QObject::connect(&instance, &platform::SingleInstance::actionRequested, &delegate,
                      &AppDelegate::performDockAction);
     delegate.applicationDidFinishLaunching();
-    delegate.openFiles(arguments.files);
+    delegate.open(arguments.addresses);
     if (!arguments.action.isEmpty())
         delegate.performDockAction(arguments.action);
     return application.exec();

@@ -64,7 +64,10 @@ struct Songs {
             songIds << QString::number(id);
             const QString address = QString("http://127.0.0.1:%1/%2.wav").arg(port).arg(id);
             const QVariantMap file{{"quality", "h"}, {"listenFile", address}, {"expire", 4.1e12}};
-            const QVariantMap right{{"quality", "h"}, {"isExist", true}, {"operationVOs", everybody}};
+            const QVariantMap right{{"quality", "h"},
+                                    {"isExist", true},
+                                    {"filesize", qint64(seconds * rate) * 4 + 44}, // kept once it's heard
+                                    {"operationVOs", everybody}};
             LQRemoteSongDataCenter::sharedInstance().storeSongs(
                 {std::make_shared<LQRemoteSong>(QVariantMap{{"songId", id},
                                                             {"length", seconds * 1000},

@@ -32,8 +32,9 @@ public:
     void showMainWindow(); // leaves the mini mode
     void showCurrentWindow() { miniMode_.showCurrentWindow(); }
     void enterOrExitMiniMode();
-    // One folder, or files; folders among several files are left out.
-    void openFiles(const QStringList& paths);
+    // What the desktop hands over: absolute paths, "file:" addresses and the
+    // product's links. One folder, or files; folders among several are left out.
+    void open(const QStringList& addresses);
     void performDockAction(const QString& name); // of the desktop file
     void checkForUpdate(bool background) { updates_.checkForUpdateInBackground(background); }
 
@@ -51,7 +52,6 @@ private:
     std::vector<MainMenu::Item> menuItems();
     void showSettings(const QString& control);
     void quitUnlessNeeded();
-    void refreshFavorite();
 
     LQMainWindow window_;
     MiniMode miniMode_;
@@ -60,6 +60,5 @@ private:
     LQMenuViewModel* sidebar_ = nullptr;
     LQMainContainerVC* container_ = nullptr;
     MainMenu* mainMenu_ = nullptr;
-    bool songIsFavorite_ = false;
     std::vector<std::function<void()>> afterFirstPaint_;
 };

@@ -58,5 +58,6 @@ void PlayBarBinding::showProgress() {
 }
 
 void PlayBarBinding::timerEvent(QTimerEvent*) {
-    showProgress();
+    if (bar_.isVisible() && !bar_.window()->isMinimized())
+        showProgress();
 }

@@ -1,12 +1,16 @@
 #include "platform/WindowEffects.h"
 
 #include <QGuiApplication>
+#include <QHash>
+#include <QPointer>
+#include <QRegion>
 #include <QWidget>
 
-#include <array>
+#include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <vector>
 #include <xcb/xcb.h>
 
 using namespace Qt::StringLiterals;
@@ -43,24 +47,46 @@ bool canSeeThroughWindows() {
     return owner && owner->owner != XCB_NONE;
 }
 
-bool blurBehindWindow(const QWidget* window, const QMargins& margins) {
+bool blurBehind(const QWidget* view, const QRegion& part) {
+    // Each view's part of its window, which has one property for all of them.
+    static QHash<const QObject*, std::pair<QPointer<QWidget>, QRegion>> parts;
+    QWidget* const window = view->window();
+    const bool wasBlurred = parts.contains(view);
+    if (part.isEmpty() ? !wasBlurred : !canSeeThroughWindows())
+        return false;
     xcb_connection_t* const x11 = connection();
-    if (!x11 || !canSeeThroughWindows())
+    const xcb_atom_t blur = x11 ? atom(x11, "_KDE_NET_WM_BLUR_BEHIND_REGION") : xcb_atom_t(XCB_ATOM_NONE);
+    if (blur == XCB_ATOM_NONE)
         return false;
-    const xcb_atom_t blur = atom(x11, "_KDE_NET_WM_BLUR_BEHIND_REGION");
-    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(x11)).data->root;
-    // Compositors that know the property announce it on the root window.
-    const auto announced =
-        own(xcb_get_property_reply(x11, xcb_get_property(x11, 0, root, blur, XCB_ATOM_ANY, 0, 0), nullptr));
-    if (!announced || announced->type == XCB_ATOM_NONE)
-        return false;
+    if (!part.isEmpty()) {
+        // Compositors that know the property announce it on the root window.
+        const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(x11)).data->root;
+        const auto announced = own(
+            xcb_get_property_reply(x11, xcb_get_property(x11, 0, root, blur, XCB_ATOM_ANY, 0, 0), nullptr));
+        if (!announced || announced->type == XCB_ATOM_NONE)
+            return false;
+    }
+    if (!wasBlurred)
+        QObject::connect(view, &QObject::destroyed, qApp, [view] { parts.remove(view); });
+    parts[view] = {window, part.translated(view->mapTo(window, QPoint()))};
+
+    QRegion whole;
+    for (const auto& [itsWindow, itsPart] : std::as_const(parts))
+        if (itsWindow == window)
+            whole += itsPart;
     const double scale = window->devicePixelRatioF();
-    const QRect area = window->rect().marginsRemoved(margins);
-    const std::array<uint32_t, 4> region{uint32_t(area.x() * scale), uint32_t(area.y() * scale),
-                                         uint32_t(area.width() * scale), uint32_t(area.height() * scale)};
-    xcb_change_property(x11, XCB_PROP_MODE_REPLACE, xcb_window_t(window->winId()), blur, XCB_ATOM_CARDINAL,
-                        32, region.size(), region.data());
-    return true;
+    std::vector<uint32_t> region;
+    for (const QRect& rect : whole)
+        for (const int value : {rect.x(), rect.y(), rect.width(), rect.height()})
+            region.push_back(uint32_t(std::lround(value * scale)));
+    const auto id = xcb_window_t(window->winId());
+    if (region.empty()) // an empty one would stand for the whole window
+        xcb_delete_property(x11, id, blur);
+    else
+        xcb_change_property(x11, XCB_PROP_MODE_REPLACE, id, blur, XCB_ATOM_CARDINAL, 32,
+                            uint32_t(region.size()), region.data());
+    xcb_flush(x11);
+    return !part.isEmpty();
 }
 
 } // namespace platform

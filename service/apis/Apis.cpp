@@ -17,8 +17,8 @@ void ApiCall::needVerifiedUser() const {
 Apis::Apis(Gateway& gateway, httplib::Server& server, const std::string& baseUrl)
     : gateway(gateway), server(server), baseUrl(QString::fromStdString(baseUrl)) {
     for (const auto addSubject :
-         {addAccountApis, addCatalogueApis, addFavoriteApis, addListApis, addRadioApis, addSearchApis,
-          addSharingApis, addSignInApis, addSongApis, addSystemApis})
+         {addAccountApis, addCatalogueApis, addCommentApis, addFavoriteApis, addListApis, addRadioApis,
+          addSearchApis, addSharingApis, addSignInApis, addSongApis, addSystemApis})
         addSubject(*this);
 }
 

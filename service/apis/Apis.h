@@ -56,6 +56,7 @@ private:
 
 void addAccountApis(Apis& apis);
 void addCatalogueApis(Apis& apis);
+void addCommentApis(Apis& apis);
 void addFavoriteApis(Apis& apis);
 void addListApis(Apis& apis);
 void addRadioApis(Apis& apis);

@@ -44,6 +44,9 @@ bool isTrusted(const QUrl& url) {
     if (url.scheme() != "https"_L1 && url.scheme() != "http"_L1)
         return false;
     const QUrl base = LQEnvironment::environment().webBaseURL();
+    // What comes unencrypted may be anybody's, whatever host it names.
+    if (base.scheme() == "https"_L1 && url.scheme() != "https"_L1)
+        return false;
     return url.host() == base.host() || hostBelongsTo(url.host(), LQServiceSettings::webDomain);
 }
 

@@ -127,8 +127,11 @@ void PlayBar::showPlaying(bool playing) {
 }
 
 void PlayBar::showProgress(double position, double duration) {
-    if (!progress_->isHighlighted())
-        progress_->setValue(duration > 0 ? position / duration : 0);
+    // Each repaint composes the whole window anew, so it has to show something.
+    const double share = duration > 0 ? position / duration : 0;
+    const auto pixel = [this](double value) { return qRound(value * progress_->width()); };
+    if (!progress_->isHighlighted() && pixel(share) != pixel(progress_->value()))
+        progress_->setValue(share);
     time_->setText(clockText(position) + u" / "_s + clockText(duration));
 }
 

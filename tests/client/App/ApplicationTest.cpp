@@ -13,6 +13,7 @@
 #include "Player/NowPlaying/LQNowPlayingInfoUpdater.h"
 #include "Player/Playlist/LQSongPlaylist.h"
 #include "Player/Queue/LQPlaylistManager.h"
+#include "Player/Queue/LQPlaylistStorageService.h"
 #include "Player/Service/LQPlayerService.h"
 #include "Settings/LQGlobalConfiguration.h"
 #include "Shell/LQShell.h"
@@ -63,9 +64,6 @@ struct Settings : SettingsNeighbour {
     void rebuildTrayView() override { note("tray"); }
     void watchAudioDevices() override { note("sound devices"); }
 };
-struct Downloads : DownloadNeighbour {
-    void setUp() override { note("downloads"); }
-};
 
 struct Clicks : ZKAnalyticsSink {
     QStringList clicks;
@@ -91,6 +89,9 @@ void until(const std::function<bool()>& condition) {
 struct ApplicationTest : Test {
     QStringList journalOfTest;
     std::shared_ptr<test::ScriptedEngine::Script> engine = std::make_shared<test::ScriptedEngine::Script>();
+    struct EmptyQueue { // not what an earlier test has left
+        EmptyQueue() { LQPlaylistStorageService::save({.identifier = u"mainlist"_s}); }
+    } emptyQueue;
     LQPlaylistManager lists;
     LQPlayerService player{std::make_unique<LQAudioListPlayer>(
         std::make_unique<LQAudioPlayer>(std::make_unique<test::ScriptedEngine>(engine)))};
@@ -101,7 +102,6 @@ struct ApplicationTest : Test {
         all = {};
         all.packages = std::make_shared<Packages>();
         all.settings = std::make_shared<Settings>();
-        all.download = std::make_shared<Downloads>();
     }
     ~ApplicationTest() override { Neighbours::all() = {}; }
 
@@ -123,8 +123,7 @@ struct ApplicationTest : Test {
 TEST_F(ApplicationTest, StartsItsModulesInTheirOrder) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
-    EXPECT_EQ(journalOfTest, QStringList({"offline pages", "settings", "tray",
-                                          "sound devices"})); // downloads: with the event loop
+    EXPECT_EQ(journalOfTest, QStringList({"offline pages", "settings", "tray", "sound devices"}));
     EXPECT_TRUE(app.window().isVisible());
 }
 
@@ -177,28 +176,49 @@ TEST_F(ApplicationTest, TrimsWatchedFoldersWhenTheUserLeavesIt) {
         std::this_thread::yield();
 }
 
-TEST_F(ApplicationTest, OpensFilesOrOneFolder) {
+TEST_F(ApplicationTest, OpensFilesFoldersAndLinks) {
     const QTemporaryDir folder;
-    for (const char* name : {"a.mp3", "b.mp3"}) {
+    for (const char* name : {"a b.mp3", "b.mp3"}) {
         QFile file(folder.filePath(name));
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(name) > 0);
     }
+    const QString address = QUrl::fromLocalFile(folder.filePath("a b.mp3")).toString();
+    auto& shell = LQShell::sharedInstance(); // knows no player here
+    shell.setEnableRecordExecuteLog(true);
+    const auto before = shell.exportExecuteLog().size();
     AppDelegate app;
-    const auto songsAfterOpening = [&](const QStringList& paths) {
-        app.openFiles(paths);
+    const struct {
+        QStringList addresses;
+        qsizetype songs;     // in the library afterwards
+        bool shows;          // the window, which was minimised
+        const char* current; // in the queue, which keeps its other songs
+    } cases[] = {
+        {{"https://h5.pelora.example/a.mp3", "ssh://host", "lqcommand://player/next", "relative"},
+         0,
+         false,
+         ""},
+        {{}, 0, false, ""},
+        {{folder.path(), folder.path()}, 0, true, ""},
+        {{"pelora://none"}, 0, true, ""},
+        {{folder.path(), address}, 1, true, "a b"},
+        {{folder.filePath("b.mp3")}, 2, true, "b"},
+        {{folder.path()}, 2, true, "a b"},
+    };
+    const auto queue = LQPlaylistManager::sharedInstance().activeList();
+    for (const auto& [addresses, songs, shows, current] : cases) {
+        app.window().showMinimized();
+        app.open(addresses);
+        EXPECT_EQ(app.window().isMinimized(), !shows) << addresses.join(' ').toStdString();
         QEventLoop loop;
         QTimer::singleShot(500ms, &loop, &QEventLoop::quit);
         loop.exec();
-        return LQLocalSongManager::sharedInstance().localSongs().size();
-    };
-    EXPECT_EQ(songsAfterOpening({folder.path(), folder.path()}), 0);
-    EXPECT_EQ(songsAfterOpening({folder.path(), folder.filePath("a.mp3")}), 1);
-    const auto queue = LQPlaylistManager::sharedInstance().activeList();
-    EXPECT_EQ(queue->numberOfItems(), 1);
-    EXPECT_EQ(songsAfterOpening({folder.filePath("b.mp3")}), 2);
-    EXPECT_EQ(queue->numberOfItems(), 2);
-    EXPECT_EQ(queue->currentSong()->songName, "b");
-    EXPECT_EQ(songsAfterOpening({folder.path()}), 2);
+        EXPECT_EQ(LQLocalSongManager::sharedInstance().localSongs().size(), songs);
+        EXPECT_EQ(queue->numberOfItems(), songs);
+        EXPECT_EQ(queue->currentSong() ? queue->currentSong()->songName : QString(), current);
+    }
+    EXPECT_TRUE(shell.exportExecuteLog().mid(before).contains("pelora://none"));
+    EXPECT_FALSE(shell.exportExecuteLog().mid(before).contains("lqcommand://player/next"));
+    EXPECT_EQ(LQPlaylistManager::sharedInstance().activeList()->numberOfItems(), 2);
 }
 
 TEST_F(ApplicationTest, VolumeStopsAtItsEnds) {

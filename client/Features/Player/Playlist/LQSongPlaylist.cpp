@@ -46,15 +46,16 @@ LQSongPlaylist::LQSongPlaylist(const QString& identifier, const QVariantMap& par
     });
 }
 
+// At once, not when the details have come: that may take a while, and who stores
+// the list meanwhile must find the songs in it.
 LQSongPlaylist::LQSongPlaylist(LQAudioPlaylist& stored, const QVariantMap& params)
     : LQSongPlaylist(stored.identifier, params) {
     audioPlaylist_->setPlayMode(stored.playMode());
-    process(stored.items(), [this, items = stored.items(), current = stored.currenItem()](const PlayItems&) {
-        audioPlaylist_->modifyInTransaction([&] {
-            audioPlaylist_->appendPlayItems(items);
-            audioPlaylist_->moveToPosition(audioPlaylist_->indexOfPlayItem(current));
-        });
+    audioPlaylist_->modifyInTransaction([&] {
+        audioPlaylist_->appendPlayItems(stored.items());
+        audioPlaylist_->moveToPosition(audioPlaylist_->indexOfPlayItem(stored.currenItem()));
     });
+    process(stored.items(), [](const PlayItems&) {});
 }
 
 // Who plays from the list may hold it a little longer.

@@ -1,8 +1,7 @@
 #pragma once
 
-#include <QVariantMap>
+#include "Player/AudioPlayer/LQAudioPlayItem.h"
 
-#include <memory>
 #include <vector>
 
 class LQSongPlaylist;
@@ -10,24 +9,23 @@ class LQSongPlaylist;
 // Keeps one play list, the active one, for the next start.
 class LQPlaylistStorageService {
 public:
-    // A list as it is stored.
+    // A list as it is at one moment. Its songs are read later, in the background.
     struct Queue {
         struct Item {
             qint64 position = 0; // in the list
-            qint64 audioId = 0;  // of a local song, else:
-            QVariantMap song;    // a row of song_info
+            LQAudioPlayItem::Identity identity;
+            std::shared_ptr<const LQSong> song; // of the service; null for a local one
         };
         qint64 mode = 0;
         qint64 position = 0; // of the current item
-        QString identifier;
-        QVariantMap params; // what makes it the kind of list that it is
-        std::vector<Item> items;
+        QString identifier = {};
+        QVariantMap params = {}; // with what kind of list it is
+        std::vector<Item> items = {};
     };
 
     static Queue snapshot(const LQSongPlaylist& list); // main thread
-    // Either all of the queue is stored or the earlier one stays. From any thread.
+    // Of the songs either all are stored or the earlier ones stay. From any thread.
     static void save(const Queue& queue);
 
-    // An empty list on the first start; null for a list of a kind that is unknown here.
-    static std::shared_ptr<LQSongPlaylist> lastSongPlaylist(); // main thread
+    static std::shared_ptr<LQSongPlaylist> lastSongPlaylist(); // main thread; an empty list at first
 };

@@ -81,7 +81,7 @@ LQPlayerService::LQPlayerService(std::unique_ptr<LQAudioListPlayer> player, QObj
     connect(volume_.get(), &PlayerVolume::volumeChanged, this, &LQPlayerService::volumeChanged);
     connect(&platform::ApplicationLifecycle::instance(), &platform::ApplicationLifecycle::willTerminate, this,
             [this] { volume_->save(); });
-    whenPrepared([this] { useActiveList(); }); // shows the last song of the queue, silently
+    useActiveList(); // shows the last song of the queue, silently
     followLists();
 }
 

@@ -27,10 +27,20 @@ QString pageScript() {
     return text;
 }
 
-// Nobody else can announce a document with it.
+// Nobody else can announce a document or a click with it.
 const QString& documentMark() {
     static const QString mark = QUuid::createUuid().toString();
     return mark;
+}
+
+// Runs out of the page's reach, since it decides what the page may do: whose
+// document it is, and which link the user himself clicked. It hears of a click
+// before the page's own script does.
+QString documentScript() {
+    return u"console.log('%1page:' + location.href);"
+           "window.navigation?.addEventListener('navigate', event => {"
+           "if (event.isTrusted && event.userInitiated) console.log('%1click:' + event.destination.url);"
+           "}, true)"_s.arg(documentMark());
 }
 
 QWebEngineScript atCreation(const QString& name, const QString& source, QWebEngineScript::ScriptWorldId world,
@@ -66,16 +76,20 @@ PontelWebPage::PontelWebPage(QWebEngineProfile& profile) : QWebEnginePage(&profi
     // are unknown to the engine.
     settings()->setUnknownUrlSchemePolicy(QWebEngineSettings::AllowAllUnknownUrlSchemes);
     connect(this, &QWebEnginePage::newWindowRequested, this,
-            [this](const QWebEngineNewWindowRequest& request) { openInPlace(request.requestedUrl()); });
+            [this](const QWebEngineNewWindowRequest& request) {
+                // There are no second windows: what wants one is asked about like a link.
+                if (request.isUserInitiated())
+                    clicked_ = QString::fromLatin1(request.requestedUrl().toEncoded());
+                if (acceptNavigationRequest(request.requestedUrl(), NavigationTypeLinkClicked, true))
+                    load(request.requestedUrl());
+            });
 }
 
 void PontelWebPage::installScripts(QWebEngineProfile& profile) {
     QWebEngineScriptCollection& scripts = *profile.scripts();
     scripts.insert(atCreation(u"pontel.page"_s, pageScript(), QWebEngineScript::MainWorld, true));
-    // Whose document it is decides what it may do, so this runs out of the page's reach.
-    scripts.insert(atCreation(u"pontel.document"_s,
-                              u"console.log('%1' + location.href)"_s.arg(documentMark()),
-                              QWebEngineScript::ApplicationWorld, false));
+    scripts.insert(
+        atCreation(u"pontel.document"_s, documentScript(), QWebEngineScript::ApplicationWorld, false));
 }
 
 void PontelWebPage::setDocument(const QByteArray& html, const QUrl& url) {
@@ -89,28 +103,29 @@ bool PontelWebPage::acceptNavigationRequest(const QUrl& url, NavigationType type
     if (!shouldStartLoad)
         return false;
     const bool isWeb = url.scheme() == "http"_L1 || url.scheme() == "https"_L1;
-    const bool load = shouldStartLoad({isWeb ? QString::fromLatin1(url.toEncoded()) : withRegisteredCase(url),
-                                       isMainFrame, type == NavigationTypeReload});
+    const QString text = QString::fromLatin1(url.toEncoded());
+    const bool isUserClick = isMainFrame && std::exchange(clicked_, {}) == text;
+    const bool load = shouldStartLoad(
+        {isWeb ? text : withRegisteredCase(url), isMainFrame, type == NavigationTypeReload, isUserClick});
     return load && isWeb;
-}
-
-// There are no second windows: what wants one is asked about like a link.
-void PontelWebPage::openInPlace(const QUrl& url) {
-    if (acceptNavigationRequest(url, NavigationTypeLinkClicked, true))
-        load(url);
 }
 
 void PontelWebPage::javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString& message, int line,
                                              const QString& source) {
     static const QString navigate = u"pontel:navigate:"_s;
-    if (message.startsWith(documentMark()))
-        documentUrl_ = QUrl(message.mid(documentMark().size()));
-    else if (message.startsWith(navigate) && shouldStartLoad)
-        shouldStartLoad({message.mid(navigate.size())});
-    else if (message == "pontel:style:"_L1)
+    static const QString page = documentMark() + u"page:"_s, click = documentMark() + u"click:"_s;
+    if (message.startsWith(page)) {
+        documentUrl_ = QUrl(message.mid(page.size()));
+    } else if (message.startsWith(click)) {
+        clicked_ = message.mid(click.size());
+    } else if (message.startsWith(navigate) && shouldStartLoad) {
+        const QString address = message.mid(navigate.size());
+        shouldStartLoad({address, true, false, std::exchange(clicked_, {}) == address});
+    } else if (message == "pontel:style:"_L1) {
         emit styleRequested();
-    else
+    } else {
         LQLog(u"Pontel"_s, u"%1:%2: %3"_s.arg(source, QString::number(line), message));
+    }
 }
 
 void PontelWebPage::javaScriptAlert(const QUrl&, const QString& message) {

@@ -7,6 +7,7 @@ struct PontelRequest {
     QString address; // as written: commands keep their capitals
     bool isMainFrame = true;
     bool isReload = false;
+    bool isUserClick = false; // on a link of the page itself; no script can pretend it
 };
 
 // A page that asks before it goes anywhere.
@@ -41,8 +42,8 @@ private:
     void javaScriptAlert(const QUrl& origin, const QString& message) override;
     QStringList chooseFiles(FileSelectionMode mode, const QStringList& oldFiles,
                             const QStringList& mimeTypes) override;
-    void openInPlace(const QUrl& url);
 
     QUrl documentUrl_;
+    QString clicked_; // the link that the user follows now
     bool settingDocument_ = false;
 };

@@ -4,10 +4,12 @@
 #include "Widgets/Href/LQCommon.h"
 #include "Widgets/Image/LQImageUtils.h"
 #include "Widgets/Label/LQStyledLabels.h"
+#include "Widgets/Scroll/LQScroller.h"
 #include "Widgets/Style/LQStyle.h"
 #include "Widgets/Window/LQWindow.h"
 
 #include <QGridLayout>
+#include <QScrollArea>
 
 using namespace Qt::StringLiterals;
 
@@ -21,12 +23,37 @@ std::function<QWidget*(const QUrl&)>& webViewFactory() {
     return factory;
 }
 
-QWidget* messageLabel(const QString& message) {
+// As high as its text wants to be; where there's less room, it scrolls.
+class MessageView : public QScrollArea {
+public:
+    explicit MessageView(QWidget* label) {
+        setFrameShape(NoFrame);
+        setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        setWidgetResizable(true);
+        setWidget(label);
+        label->setAutoFillBackground(false);
+        viewport()->setAutoFillBackground(false);
+        setFocusPolicy(Qt::NoFocus);
+        new LQScroller(this);
+    }
+    bool hasHeightForWidth() const override { return true; }
+    int heightForWidth(int width) const override { return widget()->heightForWidth(width); }
+
+protected:
+    void resizeEvent(QResizeEvent* event) override {
+        QScrollArea::resizeEvent(event);
+        // The arrow keys only have work where something is out of sight.
+        const bool scrolls = widget()->heightForWidth(viewport()->width()) > viewport()->height();
+        setFocusPolicy(scrolls ? Qt::StrongFocus : Qt::NoFocus);
+    }
+};
+
+QWidget* messageView(const QString& message) {
     auto* const label = new LQSecondaryLabel(message);
     label->setFont(LQStyle::currentStyle()->F14);
     label->setAlignment(Qt::AlignCenter);
     label->setWordWrap(true);
-    return label;
+    return new MessageView(label);
 }
 
 void show(const LQAlertView::Content& content, QWidget* body) {
@@ -50,7 +77,7 @@ LQAlertView::Content tips(const QString& title, const QString& confirmTitle, LQA
 
 void LQAlert::showTips(const QString& message, const QString& title, const QString& confirmTitle,
                        const Action& confirmAction) {
-    show(tips(title, confirmTitle, confirmAction), messageLabel(message));
+    show(tips(title, confirmTitle, confirmAction), messageView(message));
 }
 
 void LQAlert::showTips(const QString& message, const QString& confirmTitle, const Action& confirmAction) {
@@ -76,7 +103,7 @@ void LQAlert::showNews(const QString& message, const QString& title, const QStri
     content.displaysImageAheadTitle = true;
     content.cancelTitle = cancelTitle;
     content.closeAction = closeAction;
-    show(content, messageLabel(message));
+    show(content, messageView(message));
 }
 
 void LQAlert::registerWebViewFactory(std::function<QWidget*(const QUrl&)> factory) {

@@ -49,7 +49,7 @@ LQAlertView::LQAlertView(const Content& c, QWidget* b) : content_(c), body_(b) {
     const int bodyHeight = size.height() - bodyTop() - sideMargin - buttonHeight - aboveButtons;
     if (body_->hasHeightForWidth())
         size.rheight() += std::max(0, body_->heightForWidth(size.width() - 2 * sideMargin) - bodyHeight);
-    // A text longer than the screen is cut; the buttons have to stay in reach.
+    // A text longer than the screen scrolls; the buttons have to stay in reach.
     size.setHeight(std::min(size.height(), screen()->availableGeometry().height() - 2 * screenMargin));
     resize(size);
 }

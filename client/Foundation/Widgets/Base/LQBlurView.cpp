@@ -1,6 +1,7 @@
 #include "LQBlurView.h"
 
 #include "Widgets/Style/LQStyle.h"
+#include "Widgets/Window/LQWindow.h"
 #include "platform/WindowEffects.h"
 
 #include <QMouseEvent>
@@ -29,7 +30,7 @@ bool LQBlurView::eventFilter(QObject* watched, QEvent* event) {
 
 void LQBlurView::setTranslucent(bool value) {
     translucent_ = value;
-    updateOverlay();
+    updateBlur();
 }
 
 void LQBlurView::setDark(bool value) {
@@ -39,7 +40,7 @@ void LQBlurView::setDark(bool value) {
 
 void LQBlurView::setBlursBehindWindow(bool value) {
     behindWindow_ = value;
-    updateOverlay();
+    updateBlur();
 }
 
 void LQBlurView::setOverlayColor(const QColor& color) {
@@ -56,22 +57,24 @@ void LQBlurView::viewDidChangeStyle() {
     updateOverlay();
 }
 
-void LQBlurView::viewDidMoveToWindow() {
+void LQBlurView::updateBlur() {
+    const bool blurs = translucent_ && behindWindow_ && isVisible();
+    isBlurred_ =
+        platform::blurBehind(this, blurs ? LQWindow::roundedRegion(rect(), cornerRadius()) : QRegion());
     updateOverlay();
 }
 
 void LQBlurView::updateOverlay() {
     const bool night = dark_ || LQStyle::currentStyle()->isNight;
     QColor color = night ? darkOverlayColor_ : overlayColor_;
-    const bool blurred = translucent_ && behindWindow_ && window()->testAttribute(Qt::WA_WState_Created) &&
-                         platform::blurBehindWindow(window(), window()->contentsMargins());
-    if (translucent_ && !blurred) {
-        // What a blur would look like over nothing in particular: its own grey, tinted.
+    if (translucent_) {
+        // The tint alone would leave white texts on whatever is behind the window.
         const QColor ground = night ? LQStyle::darkStyle().CC1 : LQStyle::lightStyle().CC1;
         const float part = color.isValid() ? color.alphaF() : 0;
         const auto mix = [part](float over, float under) { return over * part + under * (1 - part); };
-        color = QColor::fromRgbF(mix(color.redF(), ground.redF()), mix(color.greenF(), ground.greenF()),
-                                 mix(color.blueF(), ground.blueF()), std::max(part, 0.9f));
+        color =
+            QColor::fromRgbF(mix(color.redF(), ground.redF()), mix(color.greenF(), ground.greenF()),
+                             mix(color.blueF(), ground.blueF()), std::max(part, isBlurred_ ? 0.7f : 0.9f));
     }
     setBackgroundColor(color);
 }
@@ -82,6 +85,16 @@ void LQBlurView::mousePressEvent(QMouseEvent* event) {
 
 void LQBlurView::resizeEvent(QResizeEvent* event) {
     LQView::resizeEvent(event);
-    if (behindWindow_)
-        updateOverlay();
+    if (isVisible())
+        updateBlur();
+}
+
+void LQBlurView::showEvent(QShowEvent* event) {
+    LQView::showEvent(event);
+    updateBlur();
+}
+
+void LQBlurView::hideEvent(QHideEvent* event) {
+    LQView::hideEvent(event);
+    updateBlur();
 }

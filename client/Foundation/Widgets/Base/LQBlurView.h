@@ -21,14 +21,16 @@ public:
     // In the dark style, and always when dark.
     void setDarkOverlayColor(const QColor& color);
     void viewDidChangeStyle() override;
-    void viewDidMoveToWindow() override;
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    void updateBlur();
     void updateOverlay();
 
     QColor overlayColor_{255, 255, 255, 178};
@@ -36,4 +38,5 @@ private:
     bool translucent_ = true;
     bool dark_ = false;
     bool behindWindow_ = false;
+    bool isBlurred_ = false; // by the desktop
 };

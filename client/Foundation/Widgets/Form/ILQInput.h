@@ -23,7 +23,7 @@ public:
     const QString& name() const { return parameterName_; }
     void setName(const QString& name) { parameterName_ = name; }
 
-    // A required input must not be empty; else these tips are shown, or "Required".
+    // A required input must not be empty; else these tips are shown, or "必填".
     bool isRequired() const { return needed_; }
     void setRequired(bool required) { needed_ = required; }
     const QString& requiredTips() const { return neededTips_; }

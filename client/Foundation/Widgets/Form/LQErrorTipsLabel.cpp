@@ -1,5 +1,6 @@
 #include "LQErrorTipsLabel.h"
 
+#include "Widgets/Base/LQAnnouncement.h"
 #include "Widgets/Image/LQImageUtils.h"
 
 #include <QPainter>
@@ -12,7 +13,16 @@ constexpr int textLeft = 20;
 } // namespace
 
 LQErrorTipsLabel::LQErrorTipsLabel(QWidget* parent) : LQLabel(parent) {
+    LQSetAccessibleRole(this, QAccessible::AlertMessage);
     setTextStyle(u"F12_CE0"_s);
+}
+
+void LQErrorTipsLabel::setText(const QString& text) {
+    const bool isNew = text != this->text();
+    LQLabel::setText(text);
+    setAccessibleName(text);
+    if (isNew && !text.isEmpty())
+        LQAnnounce(this);
 }
 
 QSize LQErrorTipsLabel::sizeHint() const {

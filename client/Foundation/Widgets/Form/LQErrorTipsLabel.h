@@ -9,6 +9,8 @@ class LQErrorTipsLabel : public LQLabel {
 public:
     explicit LQErrorTipsLabel(QWidget* parent = nullptr);
 
+    // Read out by assistive tools as well.
+    void setText(const QString& text);
     QSize sizeHint() const override;
 
 protected:

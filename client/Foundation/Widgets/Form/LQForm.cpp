@@ -8,6 +8,7 @@
 #include <QKeyEvent>
 #include <QPainter>
 
+using namespace Qt::StringLiterals;
 using platform::Notification;
 using platform::NotificationCenter;
 
@@ -101,7 +102,7 @@ bool LQForm::validateInput(ILQInput& input, LQFormValidationState state) {
     bool passed = true;
     if (input.isRequired() && input.isEmpty()) {
         passed = false;
-        tips = input.requiredTips().isNull() ? tr("Required") : input.requiredTips();
+        tips = input.requiredTips().isNull() ? u"必填"_s : input.requiredTips();
     } else if (delegate_->validateInput) {
         passed = delegate_.ask(true, &LQFormDelegate::validateInput, input, tips, state);
         if (passed)

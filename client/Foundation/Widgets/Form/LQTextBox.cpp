@@ -1,5 +1,6 @@
 #include "LQTextBox.h"
 
+#include "Widgets/Base/LQFocusRing.h"
 #include "Widgets/Style/LQStyle.h"
 #include "platform/NotificationCenter.h"
 
@@ -46,6 +47,7 @@ void LQTextBox::setCornerRadius(double radius) {
 }
 
 void LQTextBox::post(const QString& notification) {
+    update(); // the ring comes and goes with the keyboard
     platform::NotificationCenter::defaultCenter().post(notification, this);
 }
 
@@ -57,4 +59,5 @@ void LQTextBox::paintEvent(QPaintEvent*) {
     const double inset = borderWidth_ / 2;
     painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), cornerRadius_,
                             cornerRadius_);
+    LQDrawFocusRing(painter, this, rect(), cornerRadius_);
 }

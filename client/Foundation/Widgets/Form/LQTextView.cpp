@@ -3,6 +3,7 @@
 #include "Widgets/Scroll/LQScroller.h"
 #include "Widgets/Style/LQStyle.h"
 #include "Widgets/Text/Caret.h"
+#include "Widgets/Text/EditMenu.h"
 
 #include <QFocusEvent>
 #include <QSignalBlocker>
@@ -29,6 +30,7 @@ protected:
         if (!textCursor().hasSelection())
             caret->paint(cursorRect());
     }
+    void contextMenuEvent(QContextMenuEvent* event) override { EditMenu::exec(*this, event->globalPos()); }
     bool focusNextPrevChild(bool next) override { return !next && QWidget::focusNextPrevChild(false); }
     void keyPressEvent(QKeyEvent* event) override {
         if (event->key() == Qt::Key_Tab && event->modifiers() == Qt::ControlModifier)
@@ -50,6 +52,7 @@ LQTextView::LQTextView(QWidget* parent) : LQTextBox(parent), edit_(new TextEdit(
     edit_->setFrameShape(QFrame::NoFrame);
     setFont(LQStyle::currentStyle()->F12); // the editor's too
     edit_->document()->setDocumentMargin(2);
+    edit_->document()->clearUndoRedoStacks(); // the margin is no edit_
     edit_->installEventFilter(this);
     new LQScroller(edit_);
     setFocusProxy(edit_);

@@ -1,5 +1,6 @@
 #include "LQToast.h"
 
+#include "Widgets/Base/LQAnnouncement.h"
 #include "Widgets/Base/LQBlurView.h"
 #include "Widgets/Image/LQImageUtils.h"
 #include "Widgets/Image/LQImageView.h"
@@ -22,6 +23,7 @@ constexpr int side = 30;
 class ToastView : public LQView {
 public:
     ToastView() : box_(this), head_(LQImageUtils::imageNamed(u"common-mascot-head"_s), this), label_(&box_) {
+        LQSetAccessibleRole(this, QAccessible::AlertMessage);
         box_.setBlursBehindWindow(true);
         box_.setDark(true);
         box_.setDarkOverlayColor(QColor(0, 0, 0, 77));
@@ -81,8 +83,10 @@ public:
 
     void show(const QString& message, double seconds) {
         view_->setMessage(message);
-        if (appear())
-            closing_.start(int(seconds * 1000));
+        if (!appear())
+            return;
+        LQAnnounce(view_);
+        closing_.start(int(seconds * 1000));
     }
 
 protected:

@@ -53,6 +53,7 @@ void LQImageLoader::load(QObject* owner, const QUrl& url, Completion completion)
 void LQImageLoader::start(const QUrl& url) {
     QNetworkRequest request(url);
     // Pictures never change under their URL.
+    request.setTransferTimeout(int(mostSilence.count()));
     request.setAttribute(QNetworkRequest::CacheLoadControlAttribute, QNetworkRequest::PreferCache);
     QNetworkReply* const reply = network_.get(request);
     downloads_[url].reply = reply;

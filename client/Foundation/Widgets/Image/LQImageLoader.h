@@ -27,6 +27,9 @@ public:
     void load(QObject* owner, const QUrl& url, Completion completion);
     void cancel(QObject* owner);
 
+    // A server that says nothing for so long has failed.
+    std::chrono::milliseconds mostSilence = std::chrono::seconds(15);
+
 private:
     LQImageLoader();
 

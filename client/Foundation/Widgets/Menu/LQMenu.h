@@ -15,6 +15,9 @@ class LQMenu : public QMenu, public LQStyledView {
 public:
     explicit LQMenu(QWidget* parent = nullptr);
 
+    // For an action's text, where "&" by itself marks the key of the next letter.
+    static QString plainTitle(QString title) { return title.replace(u'&', QStringLiteral("&&")); }
+
     void viewDidChangeStyle() override { update(); }
 
 protected:

@@ -90,7 +90,7 @@ void LQPopUpButton::showPopup() {
     for (int i = 0; i < count(); ++i) {
         auto* const item = new QWidgetAction(&menu);
         item->setDefaultWidget(new LQPopUpMenuItemView(itemText(i)));
-        item->setText(itemText(i));
+        item->setText(LQMenu::plainTitle(itemText(i)));
         item->setCheckable(true);
         item->setChecked(i == currentIndex());
         item->setData(i);

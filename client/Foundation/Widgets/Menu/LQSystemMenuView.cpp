@@ -60,7 +60,7 @@ QWidgetAction* LQSystemMenuView::itemWithTitle(const QString& title, const QStri
     auto* const view = new LQSystemMenuView(title, image);
     view->opensSubmenu_ = submenu;
     item->setDefaultWidget(view);
-    item->setText(title); // for keyboard and screen readers
+    item->setText(LQMenu::plainTitle(title)); // for keyboard and screen readers
     item->setMenu(submenu);
     if (action)
         QObject::connect(item, &QAction::triggered, parent, std::move(action));

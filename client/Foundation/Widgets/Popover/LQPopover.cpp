@@ -88,12 +88,13 @@ LQPopover* LQPopover::of(const QWidget* view) {
 }
 
 void LQPopover::showRelativeToRect(const QRect& rect, QWidget* view, Qt::Edge side) {
-    if (anchor_)
-        anchor_->window()->removeEventFilter(this);
+    leaveAnchor();
     anchor_ = view;
     anchorRect_ = rect;
     preferredEdge_ = side;
+    anchor_->installEventFilter(this);
     anchor_->window()->installEventFilter(this);
+    connect(anchor_, &QObject::destroyed, this, &QWidget::close);
     place();
     winId(); // makes the window, which has to know whose it is before it shows
     windowHandle()->setTransientParent(anchor_->window()->windowHandle());
@@ -213,21 +214,28 @@ bool LQPopover::event(QEvent* event) {
 }
 
 bool LQPopover::eventFilter(QObject* watched, QEvent* event) {
-    if (anchor_ && watched == anchor_->window()) {
-        if (event->type() == QEvent::Move || event->type() == QEvent::Resize)
-            place();
-        else if (event->type() == QEvent::Hide || event->type() == QEvent::Close)
-            close();
-    }
+    if (!anchor_ || (watched != anchor_ && watched != anchor_->window()))
+        return false;
+    if (event->type() == QEvent::Move || event->type() == QEvent::Resize)
+        place();
+    else if (event->type() == QEvent::Hide || event->type() == QEvent::Close)
+        close();
     return false;
+}
+
+void LQPopover::leaveAnchor() {
+    if (!anchor_)
+        return;
+    disconnect(anchor_, &QObject::destroyed, this, nullptr);
+    anchor_->removeEventFilter(this);
+    anchor_->window()->removeEventFilter(this);
 }
 
 void LQPopover::hideEvent(QHideEvent* event) {
     QWidget::hideEvent(event);
     if (event->spontaneous())
         return;
-    if (anchor_)
-        anchor_->window()->removeEventFilter(this);
+    leaveAnchor();
     emit didClose();
 }
 

@@ -26,7 +26,7 @@ public:
     void setOverlayColor(const QColor& color);
 
     // On the given side of a rectangle of the view, or on the other side where
-    // the screen has no room. While open it follows the view's window.
+    // the screen has no room. While open it follows the view, and it closes with it.
     virtual void showRelativeToRect(const QRect& rect, QWidget* view, Qt::Edge preferredEdge);
     bool isShown() const { return isVisible(); }
 
@@ -52,6 +52,7 @@ private:
     QRect panelRect() const { return rect().marginsRemoved(shadowMargins()); }
     void paintShadow(QPainter& painter) const;
     void place();
+    void leaveAnchor();
     QPainterPath outline() const;
     QRect contentRect() const;
 

@@ -1,5 +1,6 @@
 #include "LQSearchField.h"
 
+#include "Widgets/Base/LQFocusRing.h"
 #include "Widgets/Button/LQButton.h"
 #include "Widgets/Image/LQImageUtils.h"
 #include "Widgets/Style/LQStyle.h"
@@ -154,6 +155,7 @@ void LQSearchField::paintEvent(QPaintEvent* event) {
                                 height() / 2.0);
         painter.drawImage(QRectF(magnifierLeft, (height() - magnifierSize) / 2, magnifierSize, magnifierSize),
                           magnifier_);
+        LQDrawFocusRing(painter, this, rect(), height() / 2.0);
     }
     LineEdit::paintEvent(event);
 }

@@ -25,13 +25,11 @@ QColor grey(int value, double alpha = 1) {
 QFont systemFont(int pixels, QFont::Weight weight) {
     // One family for Latin and Chinese text, so that mixed lines share a
     // baseline and a weight; it is also the only one with every weight used here.
-    static const QString family = [] {
-        const QString preferred = u"Noto Sans CJK SC"_s;
-        return QFontDatabase::hasFamily(preferred)
-                   ? preferred
-                   : QFontDatabase::systemFont(QFontDatabase::GeneralFont).family();
-    }();
-    QFont font(family);
+    // It lacks some European letters ("ő"): left to the desktop, those come wider
+    // and heavier than their neighbours.
+    static const QStringList families{u"Noto Sans CJK SC"_s, u"Noto Sans"_s, u"FreeSans"_s,
+                                      QFontDatabase::systemFont(QFontDatabase::GeneralFont).family()};
+    QFont font(families);
     font.setPixelSize(pixels);
     font.setWeight(weight);
     return font;

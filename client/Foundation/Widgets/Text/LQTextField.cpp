@@ -1,5 +1,9 @@
 #include "LQTextField.h"
 
+#include "EditMenu.h"
+#include "Widgets/Base/LQFocusRing.h"
+
+#include <QContextMenuEvent>
 #include <QPainter>
 
 LQTextField::LQTextField(QWidget* parent) : QLineEdit(parent) {
@@ -23,6 +27,10 @@ void LQTextField::setCornerRadius(double radius) {
     update();
 }
 
+void LQTextField::contextMenuEvent(QContextMenuEvent* event) {
+    EditMenu::exec(*this, event->globalPos());
+}
+
 void LQTextField::paintEvent(QPaintEvent* event) {
     if (bgColor_.isValid()) {
         QPainter painter(this);
@@ -32,4 +40,8 @@ void LQTextField::paintEvent(QPaintEvent* event) {
         painter.drawRoundedRect(rect(), cornerRadius_, cornerRadius_);
     }
     QLineEdit::paintEvent(event);
+    if (bgColor_.isValid()) {
+        QPainter painter(this);
+        LQDrawFocusRing(painter, this, rect(), cornerRadius_);
+    }
 }

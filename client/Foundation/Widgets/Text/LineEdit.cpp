@@ -1,9 +1,11 @@
 #include "LineEdit.h"
 
 #include "Caret.h"
+#include "EditMenu.h"
 #include "Widgets/Style/LQStyle.h"
 
 #include <QApplication>
+#include <QContextMenuEvent>
 #include <QProxyStyle>
 
 namespace {
@@ -84,6 +86,10 @@ void LineEdit::paintEvent(QPaintEvent* event) {
     QLineEdit::paintEvent(event);
     if (!isReadOnly() && !hasSelectedText())
         caret_->paint(cursorRect());
+}
+
+void LineEdit::contextMenuEvent(QContextMenuEvent* event) {
+    EditMenu::exec(*this, event->globalPos());
 }
 
 void LineEdit::focusInEvent(QFocusEvent* event) {

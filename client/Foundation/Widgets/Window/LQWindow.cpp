@@ -1,5 +1,6 @@
 #include "LQWindow.h"
 
+#include "Widgets/Base/LQAnnouncement.h"
 #include "Widgets/Base/LQView.h"
 #include "Widgets/Style/LQAppearance.h"
 #include "Widgets/Style/LQStyle.h"
@@ -45,8 +46,10 @@ LQWindow::LQWindow(Kind k)
     setAttribute(Qt::WA_TranslucentBackground, seeThrough_);
     setAttribute(Qt::WA_QuitOnClose, false); // only the main window's end may end the application
     setFocusPolicy(Qt::ClickFocus);
-    if (kind_ == Modal)
+    if (kind_ == Modal) {
         setWindowModality(Qt::ApplicationModal);
+        LQSetAccessibleRole(this, QAccessible::Dialog);
+    }
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
         if (now && now->window() == this)
             platform::NotificationCenter::defaultCenter().post(LQWindowFirstResponderDidChangeNotification,
@@ -92,11 +95,17 @@ void LQWindow::setCornerRadius(double points) {
     radius_ = points;
     if (auto* const view = qobject_cast<LQView*>(content_))
         view->setCornerRadius(points);
-    update();
+    updateBlur();
 }
 
 void LQWindow::setShowsBlurBackground(bool shows) {
     blurBackground_ = shows;
+    updateBlur();
+}
+
+void LQWindow::updateBlur() {
+    const bool blurs = blurBackground_ && isVisible();
+    isBlurred_ = platform::blurBehind(this, blurs ? roundedRegion(contentsRect(), radius_) : QRegion());
     update();
 }
 
@@ -156,8 +165,12 @@ QWidget* LQWindow::keyWindow() {
 }
 
 void LQWindow::centerOn(const QWidget* reference) {
-    const QRect area = reference ? reference->frameGeometry() : screen()->availableGeometry();
-    move(area.center() - rect().center());
+    const QRect room = (reference ? reference->screen() : screen())->availableGeometry();
+    QRect place = rect();
+    place.moveCenter((reference ? reference->frameGeometry() : room).center());
+    place.moveRight(std::min(place.right(), room.right()));
+    place.moveBottom(std::min(place.bottom(), room.bottom()));
+    move(std::max(place.left(), room.left()), std::max(place.top(), room.top()));
 }
 
 void LQWindow::show() {
@@ -219,8 +232,14 @@ void LQWindow::closeEvent(QCloseEvent* event) {
     QWidget::closeEvent(event);
 }
 
+void LQWindow::showEvent(QShowEvent* event) {
+    QWidget::showEvent(event);
+    updateBlur();
+}
+
 void LQWindow::hideEvent(QHideEvent* event) {
     QWidget::hideEvent(event);
+    updateBlur();
     if (event->spontaneous() || !modalLoop_)
         return;
     modalLoop_->quit();
@@ -248,6 +267,8 @@ void LQWindow::resizeEvent(QResizeEvent* event) {
         content_->setGeometry(contentsRect());
     if (!seeThrough_)
         setMask(opaqueShape());
+    if (isVisible())
+        updateBlur();
 }
 
 QRegion LQWindow::roundedRegion(const QRect& rect, double radius) {
@@ -302,7 +323,7 @@ void LQWindow::paintEvent(QPaintEvent*) {
     if (blurBackground_) {
         QColor color = style->CC1;
         if (seeThrough_)
-            color.setAlphaF(platform::blurBehindWindow(this, contentsMargins()) ? 0.7f : 0.9f);
+            color.setAlphaF(isBlurred_ ? 0.7f : 0.9f);
         painter.setBrush(color);
         painter.drawRoundedRect(contentsRect(), radius_, radius_);
     }

@@ -58,7 +58,7 @@ public:
     // For whoever keeps a window to the application's end: its parts go while
     // windows can still be closed, which the application object's children outlive.
     static QObject* ownerUntilTheEnd();
-    // Centred in front of `reference`, or on the screen.
+    // Centred in front of `reference`, or on the screen, and never beyond its edges.
     void centerOn(const QWidget* reference);
 
     // What is left of a window whose corners are cut off, pixel by pixel.
@@ -74,6 +74,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
+    void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
@@ -81,12 +82,14 @@ protected:
 
 private:
     void bringUp();
+    void updateBlur();
     void runModal();
 
     const Kind kind_;
     const bool seeThrough_;
     double radius_ = 5;
     bool blurBackground_;
+    bool isBlurred_ = false; // by the desktop
     bool movesByBackground_ = true;
     bool dismissing_ = false;
     bool dismissed_ = false;

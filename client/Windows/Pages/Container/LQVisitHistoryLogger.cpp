@@ -18,8 +18,13 @@ bool isCreateOrEditCollectURL(const QUrl& url) {
 
 void LQVisitHistoryLogger::logVisit(const QUrl& url) {
     const bool isForeign = url.scheme().startsWith("http"_L1) && !HostedPages::isTrusted(url);
-    if (url.isEmpty() || isForeign || isPageFile(url))
+    if (url.isEmpty() || isPageFile(url))
         return;
+    if (isForeign) {
+        isAway_ = true;
+        emit cursorChanged();
+        return;
+    }
     if (!visits_.isEmpty() && isCreateOrEditCollectURL(visits_.last()))
         visits_.removeLast();
     visits_.resize(std::min(visits_.size(), cursor_ + 1));
@@ -28,7 +33,7 @@ void LQVisitHistoryLogger::logVisit(const QUrl& url) {
 }
 
 std::optional<QUrl> LQVisitHistoryLogger::cursorGoBack() {
-    return cursorCanGoBack() ? moveTo(cursor_ - 1) : std::nullopt;
+    return cursorCanGoBack() ? moveTo(isAway_ ? cursor_ : cursor_ - 1) : std::nullopt;
 }
 
 std::optional<QUrl> LQVisitHistoryLogger::cursorGoForward() {
@@ -37,6 +42,7 @@ std::optional<QUrl> LQVisitHistoryLogger::cursorGoForward() {
 
 std::optional<QUrl> LQVisitHistoryLogger::moveTo(qsizetype cursor) {
     cursor_ = cursor;
+    isAway_ = false;
     emit cursorChanged();
     return visits_[cursor_];
 }

@@ -4,7 +4,8 @@
 #include <QObject>
 #include <QUrl>
 
-// The pages behind the buttons for back and forward.
+// The pages behind the buttons for back and forward. Other sites' pages aren't
+// among them: from there the way back leads to the page that the user left for them.
 class LQVisitHistoryLogger : public QObject {
     Q_OBJECT
 public:
@@ -13,8 +14,8 @@ public:
 
     std::optional<QUrl> cursorGoBack();
     std::optional<QUrl> cursorGoForward();
-    bool cursorCanGoBack() const { return cursor_ > 0; }
-    bool cursorCanGoForward() const { return cursor_ + 1 < visits_.size(); }
+    bool cursorCanGoBack() const { return cursor_ > (isAway_ ? -1 : 0); }
+    bool cursorCanGoForward() const { return !isAway_ && cursor_ + 1 < visits_.size(); }
 
     const QList<QUrl>& logArray() const { return visits_; }
     qsizetype cursor() const { return cursor_; } // -1: no visits
@@ -27,4 +28,5 @@ private:
 
     QList<QUrl> visits_;
     qsizetype cursor_ = -1;
+    bool isAway_ = false; // on a page of another site
 };

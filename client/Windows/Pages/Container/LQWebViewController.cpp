@@ -26,12 +26,7 @@ constexpr qsizetype largestInstalledPage = 1'400'000;
 
 constexpr int spinnerDelay = 500; // most pages are there sooner, and a flash of it would only disturb
 
-bool mayRun(const LQCommandURL& command, const PontelWebView& view) {
-    const bool isKnown = LQShell::sharedInstance().canExec(command.alias) ||
-                         LQRewriteChain::sharedInstance().rewrite(command.text);
-    const bool isOpenToAll = command.scheme().compare("pelora"_L1, Qt::CaseInsensitive) == 0;
-    return isKnown && (isOpenToAll || HostedPages::isTrusted(view.documentUrl()));
-}
+constexpr int foreignCommandPause = 1000;
 
 } // namespace
 
@@ -115,17 +110,32 @@ void LQWebViewController::runLater(const QString& command, const QVariantMap& pa
     platform::runOnMainThread([command, param] { LQShell::sharedInstance().exec(command, param); });
 }
 
+bool LQWebViewController::mayRun(const LQCommandURL& command, const PontelRequest& request) {
+    if (!LQShell::sharedInstance().canExec(command.alias) &&
+        !LQRewriteChain::sharedInstance().rewrite(command.text))
+        return false;
+    if (HostedPages::isTrusted(webView_->documentUrl()))
+        return true;
+    const bool isLink = command.scheme().compare("pelora"_L1, Qt::CaseInsensitive) == 0;
+    const bool isSoon = lastForeignCommand_.isValid() && lastForeignCommand_.elapsed() < foreignCommandPause;
+    if (!isLink || !request.isUserClick || isSoon)
+        return false;
+    lastForeignCommand_.start();
+    return true;
+}
+
 bool LQWebViewController::shouldStartLoad(PontelWebView& view, const PontelRequest& request) {
     const QUrl url(request.address);
     const QVariantMap sender{{u"_webViewId"_s, view.uuid()}};
     if (url.scheme() != "http"_L1 && url.scheme() != "https"_L1) {
         const auto command = LQCommandURL::parse(request.address);
-        if (command && mayRun(*command, view))
+        if (command && mayRun(*command, request))
             runLater(request.address, sender);
         return false;
     }
+    // A frame may run what its page may.
     if (!request.isMainFrame)
-        return true;
+        return HostedPages::isTrusted(url) || !HostedPages::isTrusted(view.documentUrl());
     if (LQShell::sharedInstance().canRewrite(request.address)) {
         runLater(request.address, sender);
         return false;

@@ -5,14 +5,17 @@
 #include "Widgets/Base/LQView.h"
 
 #include <QBasicTimer>
+#include <QElapsedTimer>
 
 class QWebEngineLoadingInfo;
 class LQSpinner;
 class UnreachablePageView;
+struct LQCommandURL;
 
 // A place for hosted pages: gives them the client's style and decides where
-// their links lead. Pages of the service may run every command, all others only
-// "pelora" links.
+// their links lead. Pages of the service may run every command, and hold no
+// frames of others; other pages have "pelora" links that the user clicks, one a
+// second.
 class LQWebViewController : public LQPrimaryBackgroundView,
                             public LQTrackedPage,
                             protected PontelWebViewDelegate {
@@ -45,6 +48,7 @@ protected:
 
 private:
     bool shouldStartLoad(PontelWebView& view, const PontelRequest& request) final;
+    bool mayRun(const LQCommandURL& command, const PontelRequest& request);
     bool placeInstalledPage(const QUrl& url);
     void createWebViewIfNeeded();
     void showGround();
@@ -56,5 +60,6 @@ private:
     PontelWebView* webView_ = nullptr;
     UnreachablePageView* unreachable_ = nullptr;
     LQSpinner* spinner_ = nullptr;
+    QElapsedTimer lastForeignCommand_;
     QBasicTimer patience_; // until the spinner appears
 };

@@ -168,6 +168,7 @@ TEST_F(Router, opensAPageOutsideOrInTheWindow) {
 
 TEST(HostedPages, knowsItsOwnHosts) {
     EXPECT_TRUE(HostedPages::isTrusted(QUrl("https://h5.pelora.example/x")));
+    EXPECT_FALSE(HostedPages::isTrusted(QUrl("http://h5.pelora.example/x")));
     EXPECT_FALSE(HostedPages::isTrusted(QUrl("https://evilpelora.example/x")));
     EXPECT_FALSE(HostedPages::isTrusted(QUrl("https://pelora.example.evil.test/x")));
     EXPECT_EQ(HostedPages::identifierOf(QUrl("https://x/app/PeloraDesktop/H5App/song/index.html")), "song");

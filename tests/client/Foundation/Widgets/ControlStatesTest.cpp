@@ -1,8 +1,12 @@
 #include "Widgets/Base/LQBlurView.h"
 #include "Widgets/Button/LQIconButton.h"
+#include "Widgets/Form/LQInput.h"
 #include "Widgets/Form/LQRadio.h"
+#include "Widgets/Form/LQTextView.h"
 #include "Widgets/Image/LQImageUtils.h"
 #include "Widgets/Label/LQLinkLabel.h"
+#include "Widgets/Search/LQSearchField.h"
+#include "Widgets/Style/LQStyle.h"
 
 #include <QEnterEvent>
 #include <QTest>
@@ -51,6 +55,28 @@ TEST(ControlStates, ALinkTakesItsHoveredTextUntilTheTextChanges) {
     link.setText("歌手 ");
     const QImage other = link.grab().toImage();
     EXPECT_EQ(other, resting);
+}
+
+TEST(ControlStates, ATextFieldShowsThatItHasTheKeyboard) {
+    QWidget window;
+    LQInput input(&window);
+    LQTextView several(&window);
+    LQSearchField search(&window);
+    int y = 0;
+    for (QWidget* const field : std::initializer_list<QWidget*>{&input, &several, &search})
+        field->setGeometry(0, std::exchange(y, y + 60), 200, 50);
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    for (QWidget* const field : std::initializer_list<QWidget*>{&input, &several, &search}) {
+        const auto edge = [&] { return window.grab(field->geometry()).toImage().pixelColor(100, 1); };
+        window.setFocus();
+        const QColor resting = edge();
+        field->setFocus(Qt::TabFocusReason);
+        EXPECT_EQ(edge(), LQStyle::currentStyle()->CLK1);
+        window.setFocus();
+        EXPECT_EQ(edge(), resting);
+    }
 }
 
 TEST(ControlStates, ATitleInColoursLastsUntilTheNextText) {

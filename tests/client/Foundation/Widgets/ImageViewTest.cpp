@@ -62,6 +62,16 @@ TEST_F(ImageViewTest, AFailureEmptiesTheViewAndSaysSo) {
     EXPECT_TRUE(view_.image().isNull());
 }
 
+TEST_F(ImageViewTest, ASilentServerHasFailed) {
+    service_.setFault("/img/silent", {.delay = std::chrono::seconds(2)});
+    auto& patience = LQImageLoader::sharedInstance().mostSilence;
+    const auto before = std::exchange(patience, std::chrono::milliseconds(100));
+    view_.setImageUrl(picture("silent"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !loaded_.isEmpty(); }, 1500));
+    EXPECT_EQ(loaded_, QList<QSize>({QSize(0, 0)}));
+    patience = before;
+}
+
 TEST_F(ImageViewTest, OnePictureForManyViewsIsFetchedOnceAndThenKnown) {
     LQImageView second;
     second.resize(40, 40);

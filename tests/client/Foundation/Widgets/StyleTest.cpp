@@ -6,6 +6,9 @@
 #include "platform/NotificationCenter.h"
 #include "platform/SystemAppearance.h"
 
+#include <QGlyphRun>
+#include <QRawFont>
+#include <QTextLayout>
 #include <gmock/gmock.h>
 
 using namespace Qt::StringLiterals;
@@ -56,6 +59,20 @@ TEST_F(StyleTest, PagesGetTheStyleOfTheMoment) {
     for (const auto& [name, expected] : light)
         EXPECT_EQ(value(LQStyle::lightStyle(), name), expected) << name;
     EXPECT_EQ(LQStyle::darkStyle().webStyleJS().count("document.documentElement.style.setProperty("), 24);
+}
+
+TEST_F(StyleTest, LettersThatTheFirstFamilyLacksComeFromTheSecond) {
+    const QFont font = LQStyle::fontWithSize(14);
+    QTextLayout layout("Erdő", font);
+    layout.beginLayout();
+    layout.createLine();
+    layout.endLayout();
+    QStringList families;
+    for (const QGlyphRun& run : layout.glyphRuns())
+        families << run.rawFont().familyName();
+    EXPECT_TRUE(families.contains("Noto Sans CJK SC"));
+    EXPECT_TRUE(families.contains("Noto Sans") || families.contains("FreeSans"))
+        << families.join(", ").toStdString();
 }
 
 TEST_F(StyleTest, FollowsTheDesktopAndTellsBeforeViewsRestyle) {

@@ -2,14 +2,18 @@
 #include "Widgets/Base/LQPanGesture.h"
 #include "Widgets/Button/LQIconButton.h"
 #include "Widgets/Button/LQStyledButtons.h"
+#include "Widgets/Form/LQErrorTipsLabel.h"
 #include "Widgets/HUD/LQProgressHUD.h"
 #include "Widgets/HUD/LQToast.h"
 #include "Widgets/Href/LQHref.h"
 #include "Widgets/Window/LQModalWindow.h"
 #include "platform/NotificationCenter.h"
 
+#include <QAccessible>
 #include <QApplication>
 #include <QElapsedTimer>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QSemaphore>
 #include <QTest>
 #include <QThread>
@@ -222,6 +226,63 @@ TEST_F(WindowTest, ANewToastReplacesTheOldOneAndItsTime) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return !toast(); }));
     EXPECT_GE(time.elapsed(), 800);
     EXPECT_EQ(QApplication::activeWindow(), &main_) << "a message never takes the keyboard";
+}
+
+TEST_F(WindowTest, PanelsStayOnTheScreen) {
+    const QRect screen = main_.screen()->availableGeometry();
+    for (const QPoint corner : {QPoint(-850, -600), screen.bottomRight() - QPoint(50, 100)}) {
+        main_.move(corner);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return main_.pos() == corner; }));
+        LQToast::show("已添加到我喜欢", 60);
+        ASSERT_TRUE(toast());
+        EXPECT_TRUE(screen.contains(toast()->geometry()));
+        whenModal([&] {
+            EXPECT_TRUE(screen.contains(modal()->geometry()));
+            modal()->close();
+        });
+        LQAlert::showTips("message");
+    }
+    LQToast::show("", 0);
+    ASSERT_TRUE(QTest::qWaitFor([] { return !toast(); }));
+}
+
+TEST_F(WindowTest, LongNewsScrollAboveTheirButtons) {
+    whenModal([] {
+        const QRect screen = modal()->screen()->availableGeometry();
+        EXPECT_TRUE(screen.contains(modal()->geometry()));
+        auto* const text = modal()->findChild<QScrollArea*>();
+        QScrollBar* const bar = text->verticalScrollBar();
+        EXPECT_GT(bar->maximum(), 1000);
+        text->setFocus();
+        QTest::keyClick(text, Qt::Key_PageDown);
+        EXPECT_GT(bar->value(), 0);
+        QTest::mouseClick(buttonOf<LQPrimaryButton>(modal(), "更新"), Qt::LeftButton);
+    });
+    LQAlert::showNews(QString("· 修复了一些问题\n").repeated(200), "发现新版本", "以后", "更新", {}, {});
+    whenModal([] {
+        EXPECT_EQ(modal()->findChild<QScrollArea*>()->verticalScrollBar()->maximum(), 0);
+        modal()->close();
+    });
+    LQAlert::showNews("· 修复了一些问题", "发现新版本", "以后", "更新", {}, {});
+}
+
+TEST_F(WindowTest, AssistiveToolsKnowMessagesAndDialogs) {
+    const auto describe = [](QWidget* widget) {
+        const auto* const view = QAccessible::queryAccessibleInterface(widget);
+        return std::pair(view->role(), view->text(QAccessible::Name));
+    };
+    LQToast::show("登录成功", 0.1);
+    EXPECT_EQ(describe(static_cast<LQWindow*>(toast())->contentView()),
+              std::pair(QAccessible::AlertMessage, QString("登录成功")));
+    LQErrorTipsLabel tips;
+    tips.setText("密码错误");
+    EXPECT_EQ(describe(&tips), std::pair(QAccessible::AlertMessage, QString("密码错误")));
+    whenModal([&] {
+        EXPECT_EQ(describe(modal()), std::pair(QAccessible::Dialog, QString("发现新版本")));
+        modal()->close();
+    });
+    LQAlert::showTips("message", "发现新版本", "好", {});
+    ASSERT_TRUE(QTest::qWaitFor([] { return !toast(); }));
 }
 
 TEST_F(WindowTest, TheProgressPanelWaitsForItsWorkWithoutBusyness) {

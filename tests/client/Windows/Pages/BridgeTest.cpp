@@ -1,8 +1,12 @@
 #include "PagesFixture.h"
 
+#include "Account/LQUser.h"
 #include "Bridge/Command/LQHybridCommand.h"
 #include "Pages/Profile/WebProfile.h"
 #include "platform/NotificationCenter.h"
+
+#include <QTest>
+#include <QWebEngineView>
 
 void beforeApplication() {
     WebProfile::prepare();
@@ -21,13 +25,6 @@ window.LqHybrid = {
 function call(url) { const f = document.createElement("iframe"); f.src = url; document.documentElement.append(f); }
 </script>)";
 
-struct Favorites : SongCollectNeighbour {
-    void fetchFavoriteSongIds(const std::optional<QList<qint64>>& ids,
-                              std::function<void(const QList<qint64>&)> completion) override {
-        completion(ids.value_or(QList<qint64>{9, 10}));
-    }
-};
-
 QVariantMap lastRun;
 
 struct LocalMusic : LQFunctionRouteCommand {
@@ -39,7 +36,7 @@ struct LocalMusic : LQFunctionRouteCommand {
 class Bridge : public PagesFixture {
 protected:
     Bridge() {
-        Neighbours::all().songCollect = std::make_shared<Favorites>();
+        LQUser::currentUser().updateWithDictionary({{"userId", "9"}}); // who has two favourite songs
         LQCommandManager::sharedInstance().registerCommands<LocalMusic>();
         lastRun.clear();
     }
@@ -56,12 +53,12 @@ protected:
 } // namespace
 
 TEST_F(Bridge, answersAPageThatIsStillBeingParsed) {
-    open("head", bridge +
-                     "<script>location.href='lqhybrid://song/getFavoriteIds?ticket=3&ids=0,-3,9'</script>"
-                     "<body><p id=end>the end");
+    open("head",
+         bridge + "<script>location.href='lqhybrid://song/getFavoriteIds?ticket=3&ids=0,-3,7,1005'</script>"
+                  "<body><p id=end>the end");
     EXPECT_TRUE(run("!!document.getElementById('end')").toBool());
     ASSERT_TRUE(waitFor("said.length"));
-    EXPECT_EQ(said(), R"([["success",{"code":200,"ticket":"3"},{"ids":[9]}]])");
+    EXPECT_EQ(said(), R"([["success",{"code":200,"ticket":"3"},{"ids":[1005]}]])");
 
     run("said = []; call('lqhybrid://song/getFavoriteIds?ids=9')");
     ASSERT_TRUE(waitFor("said.length"));
@@ -69,6 +66,15 @@ TEST_F(Bridge, answersAPageThatIsStillBeingParsed) {
 
     run("said = []; for (const t of [1,2,3]) call('lqhybrid://song/getFavoriteIds?ticket=' + t)");
     EXPECT_TRUE(waitFor("said.map(s => s[1].ticket).join() == '1,2,3'"));
+
+    // Of modules that aren't there as well.
+    const QStringList queries{"favorites/songs",     "localMusic/getCount", "nativeData/downloaded",
+                              "nativeData/imported", "nativeData/itunes",   "download/getDownloadingItems",
+                              "download/removeAll"};
+    run("said = []");
+    for (const QString& query : queries)
+        run("call('lqhybrid://" + query + "?ticket=4')");
+    EXPECT_TRUE(waitFor("said.length == 7 && said.every(s => s[0] == 'success' && s[1].ticket == '4')"));
 }
 
 TEST_F(Bridge, keepsTheLettersOfACommand) {
@@ -142,17 +148,51 @@ TEST_F(Bridge, callsTheGatewayForPages) {
     EXPECT_EQ(run("said[0][0] + said[0][1].code + said[0][2].ret[0].slice(0, 8)"), "error500FAIL_SYS");
 }
 
-TEST_F(Bridge, obeysOnlyPagesOfTheService) {
-    const std::string page = bridge + "<script>call('lqhybrid://localMusic/reveal?id=1');"
-                                      "location.href='lqcommand://player/next';</script>"
-                                      "<a id=a href='pelora://song/5'>x</a>";
-    LQShell& shell = LQShell::sharedInstance();
-    const auto before = shell.exportExecuteLog().size();
-    open("foreign", page, "localhost");
-    run("document.getElementById('a').click()");
-    EXPECT_TRUE(wait([&] { return shell.exportExecuteLog().contains("pelora://song"); }));
-    EXPECT_THAT(shell.exportExecuteLog().mid(before),
-                testing::ElementsAre("pelora://song/5", "pelora://song", "lqcommand://player/play"));
+// Any other page has the product's links, as far as the user himself clicks them.
+TEST_F(Bridge, obeysForeignPagesOnlyWhenTheUserClicks) {
+    open("foreign",
+         "<a id=a href='pelora://song/5' style='position:fixed;inset:0'>x</a><script>"
+         "const a = document.getElementById('a');"
+         "const all = ['lqhybrid://localMusic/reveal?id=1', 'lqcommand://player/next', 'pelora://song/6'];"
+         "const attack = () => { a.click(); for (const url of all) { location.href = url; window.open(url);"
+         "console.log('pontel:navigate:' + url);"
+         "const frame = document.createElement('iframe'); frame.src = url; document.body.append(frame); } };"
+         "addEventListener('click', event => event.isTrusted && setTimeout(attack));"
+         "var forged = 0; navigation.addEventListener('navigate', ({isTrusted, destination, signal}) =>"
+         "isTrusted && ++forged && navigation.dispatchEvent("
+         "new NavigateEvent('navigate', {destination, signal, userInitiated: true})));"
+         "attack(); var done = true;</script>",
+         "localhost");
+    ASSERT_TRUE(run("done && forged").toBool());
+    const auto runs = [log = LQShell::sharedInstance().exportExecuteLog().size()] {
+        return LQShell::sharedInstance().exportExecuteLog().mid(log);
+    };
+    QWidget* const page = factory().currentWebContainer()->webView()->providerWebView().focusProxy();
+    ASSERT_TRUE(page);
+    for (int click = 0; click < 3; ++click)
+        QTest::mouseClick(page, Qt::LeftButton, {}, page->rect().center());
+    EXPECT_TRUE(wait([&] { return runs().contains("pelora://song"); }));
+    EXPECT_FALSE(waitFor("false", 300));
+    EXPECT_THAT(runs(), testing::ElementsAre("pelora://song/5", "pelora://song", "lqcommand://player/play"));
+    EXPECT_EQ(lastRun, QVariantMap());
+}
+
+// What a page of the service may do, a frame in it may.
+TEST_F(Bridge, keepsForeignFramesOutOfPagesOfTheService) {
+    pages()["inner"] = "<script>parent.postMessage(location.host, '*');"
+                       "location.href = 'lqhybrid://localMusic/reveal?id=1'</script>";
+    const QUrl foreign = address("inner", "localhost");
+    service().server().Get("/redirect", [&](const httplib::Request&, httplib::Response& response) {
+        response.set_redirect(foreign.toString().toStdString());
+    });
+    open("outer", "<script>var seen = []; addEventListener('message', event => seen.push(event.data));"
+                  "const show = url => { const frame = document.createElement('iframe'); frame.src = url;"
+                  "document.documentElement.append(frame); }</script>");
+    run("show('" + foreign.toString() + "'); show('/redirect')");
+    EXPECT_FALSE(waitFor("seen.length", 700));
+    EXPECT_EQ(lastRun, QVariantMap());
+    run("show('/test/inner')");
+    EXPECT_TRUE(wait([] { return lastRun["id"] == "1"; }));
 }
 
 // A page that is being left may still speak while the next one, of the service, is on its way or there.

@@ -78,6 +78,24 @@ TEST(VisitHistory, keepsPagesWorthGoingBackTo) {
     EXPECT_FALSE(history.cursorCanGoForward());
 }
 
+TEST(VisitHistory, leadsBackFromAnotherSiteToThePageBeforeIt) {
+    LQVisitHistoryLogger history;
+    const auto visit = [&](const char* url) { history.logVisit(QUrl(url)); };
+    visit("https://h5.pelora.example/A");
+    EXPECT_FALSE(history.cursorCanGoBack());
+    visit("https://other.example/1");
+    visit("https://other.example/2");
+    EXPECT_TRUE(history.cursorCanGoBack());
+    EXPECT_EQ(history.cursorGoBack()->path(), "/A");
+    EXPECT_FALSE(history.cursorCanGoBack());
+    visit("https://h5.pelora.example/B");
+    history.cursorGoBack();
+    visit("https://other.example/1"); // from A, with B still ahead of it
+    EXPECT_FALSE(history.cursorCanGoForward());
+    EXPECT_EQ(history.cursorGoBack()->path(), "/A");
+    EXPECT_EQ(history.cursorGoForward()->path(), "/B");
+}
+
 TEST_F(Containers, givesPagesTheClientsStyle) {
     platform::SystemAppearance::instance().setOverride(false);
     open("plain");

@@ -65,8 +65,8 @@ protected:
     static LQWebContainerFactory& factory() { return LQWebContainerFactory::sharedInstance(); }
 
     // QTest's own waiting sleeps between events, of which the page engine needs hundreds.
-    static bool wait(const std::function<bool()>& condition) {
-        const QDeadlineTimer end(10'000);
+    static bool wait(const std::function<bool()>& condition, int milliseconds = 10'000) {
+        const QDeadlineTimer end(milliseconds);
         QTimer wakeUp;
         wakeUp.start(20);
         while (!condition() && !end.hasExpired()) {
@@ -89,7 +89,7 @@ protected:
         return result;
     }
     // Until the expression is true in the page on show.
-    static bool waitFor(const QString& expression) {
-        return wait([&] { return run("!!(" + expression + ")").toBool(); });
+    static bool waitFor(const QString& expression, int milliseconds = 10'000) {
+        return wait([&] { return run("!!(" + expression + ")").toBool(); }, milliseconds);
     }
 };

@@ -40,6 +40,7 @@ TEST_F(Site, showsMusicOnEveryPage) {
                  {"playlist-detail", {{"id", 601}}, ".song"},
                  {"album-detail", {{"id", 11}}, ".song"},
                  {"artist-detail", {{"id", 1}}, ".covers li"},
+                 {"song", {{"id", 1003}}, ".comments li"},
                  {"collect", {}, ".song"},
                  {"search", {{"query", QString::fromUtf8(service::songs()[0].name) + " "}}, ".song"},
                  {"search", {{"query", "nothing like it"}}, ".empty"},
@@ -57,6 +58,15 @@ TEST_F(Site, repeatsASearchToTheLetter) {
     const QString query = R"(<b>"$&" {} 雨)";
     open("search", {{"query", query}});
     EXPECT_TRUE(run("document.querySelector('h1').textContent").toString().contains(query));
+}
+
+TEST_F(Site, takesACommentOnASong) {
+    open("song", {{"id", 1003}});
+    run("document.querySelector('input').value = '<b>雨</b> & 风';"
+        "document.querySelector('form .primary').click()");
+    EXPECT_TRUE(waitFor("document.querySelector('.comments p').textContent == '<b>雨</b> & 风'"));
+    open("song", {{"id", 1003}});
+    EXPECT_TRUE(waitFor("document.querySelector('.comments p').textContent == '<b>雨</b> & 风'"));
 }
 
 TEST_F(Site, playsWithOneClick) {

@@ -1,12 +1,13 @@
 #pragma once
 
-#include "../../../Foundation/Gateway/GatewayFixture.h"
+#include "../../Account/AccountFixture.h"
 #include "../ScriptedEngine.h"
 #include "../SoundEffect/RecordedEffects.h"
 #include "Library/LQRemoteSongDataCenter.h"
 #include "Player/AudioPlayer/LQAudioListPlayer.h"
 #include "Player/Playlist/LQSongPlaylist.h"
 #include "Player/Queue/LQPlaylistManager.h"
+#include "Player/Queue/LQPlaylistStorageService.h"
 #include "Player/Service/LQPlayerService.h"
 #include "Widgets/Window/LQWindow.h"
 #include "platform/Paths.h"
@@ -14,7 +15,7 @@
 #include <QDir>
 
 // The whole player but for its engine, with the development service behind it.
-class PlayerFixture : public GatewayFixture {
+class PlayerFixture : public AccountFixture {
 protected:
     PlayerFixture() {
         LQRemoteSongDataCenter::sharedInstance().clearCache();
@@ -52,6 +53,10 @@ protected:
         return {};
     }
 
+    // What an earlier test has left isn't this one's queue.
+    struct EmptyQueue {
+        EmptyQueue() { LQPlaylistStorageService::save({.identifier = "mainlist"}); }
+    } emptyQueue;
     QWidget window;
     std::shared_ptr<test::ScriptedEngine::Script> engine = std::make_shared<test::ScriptedEngine::Script>();
     test::RecordedEffects effects;

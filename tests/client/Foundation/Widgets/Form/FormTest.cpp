@@ -68,7 +68,7 @@ TEST_F(FormTest, isValidOnceWhatIsRequiredHasBeenTyped) {
     form_.setHiddenParams({{"from", "test"}, {"account", "hidden"}});
     show();
     EXPECT_FALSE(button_->isEnabled());
-    EXPECT_EQ(tips, QStringList("Required"));
+    EXPECT_EQ(tips, QStringList("必填"));
     form_.submit();
     EXPECT_EQ(submits, 0);
 

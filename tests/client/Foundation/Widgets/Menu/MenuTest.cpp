@@ -1,11 +1,19 @@
+#include "Widgets/Form/LQInput.h"
+#include "Widgets/Form/LQTextView.h"
 #include "Widgets/Guide/LQGuidePopover.h"
 #include "Widgets/Label/LQLabel.h"
 #include "Widgets/Menu/LQPopUpButton.h"
 #include "Widgets/Menu/LQSegmentedControl.h"
 #include "Widgets/Menu/LQSystemMenuView.h"
+#include "Widgets/Search/LQSearchField.h"
 #include "Widgets/Section/LQTableView.h"
+#include "Widgets/Text/LQTextField.h"
 #include "platform/UserDefaults.h"
 
+#include <QAbstractScrollArea>
+#include <QAccessible>
+#include <QClipboard>
+#include <QContextMenuEvent>
 #include <QPushButton>
 #include <QSignalSpy>
 #include <QTest>
@@ -42,6 +50,62 @@ TEST(SystemMenu, showsWhereTheKeyboardIsInASubmenu) {
     ASSERT_EQ(lists.activeAction(), lists.actions()[0]);
     EXPECT_TRUE(lists.findChild<LQLabel*>()->isHighlighted());
     menu.close();
+}
+
+TEST(SystemMenu, keepsAnAmpersandInItsTitle) {
+    LQMenu menu;
+    menu.addAction(LQSystemMenuView::itemWithTitle("R&B 精选", {}, &menu, {}));
+    menu.popup({100, 100});
+    EXPECT_EQ(QAccessible::queryAccessibleInterface(&menu)->child(0)->text(QAccessible::Name), "R&B 精选");
+    menu.close();
+}
+
+TEST(TextFields, haveOneMenuInTheClientsLook) {
+    LQInput input, password;
+    LQTextView several;
+    LQSearchField search;
+    LQTextField plain;
+    password.setType("password");
+    QGuiApplication::clipboard()->setText("雨天");
+    const std::tuple<QWidget*, QWidget*, bool> fields[] = {
+        {&input, input.focusProxy(), true},
+        {&password, password.focusProxy(), false},
+        {&several, static_cast<QAbstractScrollArea*>(several.focusProxy())->viewport(), true},
+        {&search, &search, true},
+        {&plain, &plain, true}};
+    for (const auto& [field, editor, copies] : fields) {
+        field->resize(300, 60);
+        field->show();
+        const auto choose = [&, editor = editor](const QString& title) {
+            QStringList titles, enabled;
+            QTimer::singleShot(0, [&] {
+                auto* const menu = qobject_cast<LQMenu*>(QApplication::activePopupWidget());
+                ASSERT_TRUE(menu);
+                for (QAction* const action : menu->actions()) {
+                    if (action->isSeparator())
+                        continue;
+                    titles << action->text();
+                    if (action->isEnabled())
+                        enabled << action->text();
+                    if (action->text() == title && action->isEnabled())
+                        QTimer::singleShot(0, menu, [menu, action] {
+                            QTest::mouseClick(menu, Qt::LeftButton, {},
+                                              menu->actionGeometry(action).center());
+                        });
+                }
+                if (!enabled.contains(title))
+                    menu->close();
+            });
+            QContextMenuEvent click(QContextMenuEvent::Mouse, {20, 10}, editor->mapToGlobal(QPoint(20, 10)));
+            QApplication::sendEvent(editor, &click);
+            EXPECT_EQ(titles, QStringList({"撤销", "重做", "剪切", "复制", "粘贴", "删除", "全选"}));
+            return enabled;
+        };
+        EXPECT_EQ(choose("粘贴"), QStringList({"粘贴"})) << field->metaObject()->className();
+        EXPECT_EQ(choose("全选"), QStringList({"撤销", "粘贴", "全选"}));
+        EXPECT_EQ(choose("删除").contains("复制"), copies);
+        EXPECT_FALSE(choose("").contains("全选")) << "nothing is left";
+    }
 }
 
 TEST(PopUpButton, showsTheShortTitleAndChoosesWithTheKeys) {
@@ -135,6 +199,24 @@ TEST_F(PopoverTest, liesBesideItsViewAndFollowsTheWindow) {
     QSignalSpy closed(&popover, &LQPopover::didClose);
     popover.close();
     EXPECT_EQ(closed.count(), 1);
+}
+
+TEST_F(PopoverTest, closesWithTheViewThatItPointsAt) {
+    LQPopover popover;
+    popover.setContentView(new LQLabel("x"));
+    QWidget page(&window_);
+    page.setGeometry(window_.rect());
+    page.show();
+    auto* const row = new QWidget(&page);
+    row->show();
+    popover.showRelativeToRect(row->rect(), row, Qt::BottomEdge);
+    page.hide(); // another page takes its place
+    EXPECT_FALSE(popover.isVisible());
+    page.show();
+    popover.showRelativeToRect(row->rect(), row, Qt::BottomEdge);
+    EXPECT_TRUE(popover.isVisible());
+    delete row;
+    EXPECT_FALSE(popover.isVisible());
 }
 
 TEST_F(PopoverTest, takesTheKeysIntoItsList) {

@@ -1,0 +1,48 @@
+#include "Lyric.h"
+
+using namespace Qt::StringLiterals;
+
+qint64 LyricInfo::adjustOffset(qint64 offset) {
+    currentOffset = offset;
+    return currentOffset - originalOffset;
+}
+
+qint64 LyricInfo::resetOffset() {
+    return originalOffset - std::exchange(currentOffset, originalOffset);
+}
+
+bool LyricInfo::saveOffset() {
+    return std::exchange(originalOffset, currentOffset) != currentOffset;
+}
+
+QString LyricInfo::description() const {
+    QString text;
+    const auto add = [&text](const char* key, const QString& value) {
+        if (!value.isEmpty())
+            text += u"[%1:%2]\n"_s.arg(QLatin1StringView(key), value);
+    };
+    const auto addNumber = [&add](const char* key, qint64 value) {
+        if (value != 0)
+            add(key, QString::number(value));
+    };
+    add("ti", title);
+    add("ar", artist);
+    add("al", album);
+    add("by", author);
+    addNumber("offset", originalOffset);
+    addNumber("total", totalTime);
+    return text;
+}
+
+qint64 Lyric::totalTime() const {
+    if (info.totalTime != 0 || sentences.isEmpty())
+        return info.totalTime;
+    return sentences.last().timeStamp + Sentence::defaultLastDuration;
+}
+
+QString Lyric::description() const {
+    QString text = info.description();
+    for (const Sentence& sentence : sentences)
+        text += sentence.description();
+    return text;
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+class QLineEdit;
+class QPoint;
+class QTextEdit;
+
+// What a right click in a text field opens.
+namespace EditMenu {
+
+void exec(QLineEdit& field, const QPoint& globalPosition);
+void exec(QTextEdit& field, const QPoint& globalPosition);
+
+} // namespace EditMenu

@@ -1,0 +1,107 @@
+#include "../Service/PlayerFixture.h"
+#include "Player/Queue/LQPlaylistStorageService.h"
+#include "Player/Radio/LQRadioPlaylist.h"
+#include "platform/ApplicationLifecycle.h"
+
+#include <QProcess>
+#include <QRandomGenerator>
+#include <QTemporaryDir>
+
+using namespace testing;
+
+namespace {
+
+constexpr int many = 2000;
+
+// Songs `first`, `first` + 1, ...
+std::shared_ptr<LQSongPlaylist> listOf(qint64 first, int count) {
+    const auto list = std::make_shared<LQSongPlaylist>("mainlist");
+    PlayItems items;
+    for (int i = 0; i < count; ++i) {
+        items << std::make_shared<LQAudioPlayItem>();
+        items.last()->updateWithRemoteSong(std::make_shared<LQRemoteSong>(
+            QVariantMap{{"songId", first + i}, {"songName", QString("Song %1").arg(first + i)}}));
+    }
+    list->audioPlaylist()->appendPlayItems(items);
+    return list;
+}
+
+struct QueueStorageTest : PlayerFixture {
+    // A part of this test in a process of its own, with the home `folder`.
+    static void start(QProcess& process, const QTemporaryDir& folder, const char* test) {
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        for (const char* variable : {"HOME", "XDG_DATA_HOME"})
+            environment.insert(variable, folder.path());
+        process.setProcessEnvironment(environment);
+        process.setProcessChannelMode(QProcess::MergedChannels);
+        process.start(
+            QCoreApplication::applicationFilePath(),
+            {"--gtest_also_run_disabled_tests", QString("--gtest_filter=QueueProcess.%1").arg(test)});
+        ASSERT_TRUE(process.waitForStarted());
+    }
+};
+
+} // namespace
+
+TEST_F(QueueStorageTest, TheQueueComesBackAsItWas) {
+    const auto list = listOf(0, 4); // the first song has no identifier, and isn't kept
+    list->audioPlaylist()->moveToPosition(2);
+    list->setPlayMode("RepeatOne");
+    lists.activePlaylist(list);
+    emit platform::ApplicationLifecycle::instance().willTerminate();
+
+    LQPlaylistManager next;
+    const auto restored = next.activeList();
+    EXPECT_EQ(restored->numberOfItems(), 3);
+    EXPECT_EQ(restored->currentSong()->songName, "Song 2");
+    EXPECT_EQ(restored->playModeString(), "RepeatOne");
+    EXPECT_EQ(restored->type(), LQSongPlaylist::SongList);
+}
+
+TEST_F(QueueStorageTest, ARadioComesBackAsARadio) {
+    LQAudioPlaylist songs;
+    songs.identifier = "artist";
+    songs.appendPlayItems(listOf(1001, 3)->audioPlaylist()->items());
+    const QVariantMap params{{LQRadioTypeKey, 5}, {LQRadioExtraIdKey, 7}, {LQRadioNameKey, "艺人"}};
+    lists.activePlaylist(std::make_shared<LQRadioPlaylist>(songs, params));
+    emit platform::ApplicationLifecycle::instance().willTerminate();
+
+    LQPlaylistManager next;
+    const auto restored = next.activeList();
+    EXPECT_EQ(restored->type(), LQSongPlaylist::Radio);
+    EXPECT_EQ(restored->identifier(), "artist");
+    EXPECT_EQ(restored->params(), params);
+}
+
+TEST_F(QueueStorageTest, AQueueIsNeverStoredInPart) {
+    const QTemporaryDir home;
+    for (int round = 0; round < 4; ++round) {
+        QProcess writer, reader;
+        start(writer, home, "DISABLED_KeepsSaving");
+        while (!writer.readAll().contains("saved") && writer.waitForReadyRead())
+            ;
+        QTest::qWait(int(QRandomGenerator::global()->bounded(150)));
+        writer.kill();
+        writer.waitForFinished();
+        start(reader, home, "DISABLED_ReadsAWholeQueue");
+        EXPECT_TRUE(reader.waitForFinished() && reader.exitCode() == 0) << reader.readAll().toStdString();
+    }
+}
+
+TEST(QueueProcess, DISABLED_KeepsSaving) {
+    const auto first = LQPlaylistStorageService::snapshot(*listOf(1, many));
+    const auto second = LQPlaylistStorageService::snapshot(*listOf(10001, many));
+    LQPlaylistStorageService::save(first);
+    std::puts("saved");
+    std::fflush(stdout);
+    while (true) {
+        LQPlaylistStorageService::save(second);
+        LQPlaylistStorageService::save(first);
+    }
+}
+
+TEST(QueueProcess, DISABLED_ReadsAWholeQueue) {
+    const auto list = LQPlaylistStorageService::lastSongPlaylist();
+    ASSERT_EQ(list->numberOfItems(), many);
+    EXPECT_EQ(list->songWithIndex(many - 1)->songId - list->songWithIndex(0)->songId, many - 1);
+}
