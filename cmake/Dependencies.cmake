@@ -10,7 +10,7 @@ foreach(library IN ITEMS
     avformat:libavformat avcodec:libavcodec avutil:libavutil swresample:libswresample
     flac:flac amrnb:opencore-amrnb soundtouch:soundtouch curl:libcurl rtmp:librtmp
     pulse:libpulse sqlite:sqlite3 cryptopp:libcrypto++ taglib:taglib uchardet:uchardet
-    minizip:minizip qrencode:libqrencode httplib:cpp-httplib x11:x11 xcb:xcb xkb:xcb-xkb xtest:xcb-xtest)
+    minizip:minizip qrencode:libqrencode httplib:cpp-httplib x11:x11 xcb:xcb xkb:xcb-xkb xtest:xcb-xtest zbar:zbar)
   string(REPLACE ":" ";" pair ${library})
   list(GET pair 0 name)
   list(GET pair 1 package)

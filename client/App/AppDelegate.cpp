@@ -15,9 +15,13 @@
 #include "Player/Service/LQPlayerService.h"
 #include "PlayerActions.h"
 #include "PlayerViews/PlayBar.h"
+#include "Search/LQSearch.h"
 #include "Shell/LQShell.h"
+#include "Song/LQSong.h"
+#include "SongLists/LQSongCollectService.h"
 #include "Statistics/LQStatistics.h"
 #include "Storage/Module/UVFSCacheManager.h"
+#include "Widgets/Search/LQSearchField.h"
 #include "platform/ApplicationLifecycle.h"
 #include "platform/MainThread.h"
 #include "platform/NotificationCenter.h"
@@ -91,9 +95,6 @@ AppDelegate::AppDelegate()
             if (player().playState() == LQPlayerService::Stopped)
                 platform::runOnMainThreadAfter(10s, this, [this] { quitUnlessNeeded(); });
         });
-    for (const QString& change : {LQPlayItemChangedNotification, LQFavoriteSongDidChangeNotification})
-        platform::NotificationCenter::defaultCenter().addObserver(this, change,
-                                                                  [this](const auto&) { refreshFavorite(); });
     connect(&window_, &LQMainWindow::willEnterFullScreen, this, [this] {
         if (const auto& makePlayer = Neighbours::all().playerPanels.makeFullScreenPlayer)
             window_.setContentView(makePlayer());
@@ -108,18 +109,6 @@ AppDelegate::AppDelegate()
         for (const auto& task : std::exchange(afterFirstPaint_, {}))
             task();
     });
-}
-
-void AppDelegate::refreshFavorite() {
-    songIsFavorite_ = false;
-    const auto& all = Neighbours::all();
-    const auto current = player().currentSong();
-    if (const qint64 song = current ? current->songId : 0; song > 0)
-        all.songCollect->fetchFavoriteSongIds(QList{song},
-                                              [this, self = QPointer(this), song](const auto& favorites) {
-                                                  if (self)
-                                                      songIsFavorite_ = favorites.contains(song);
-                                              });
 }
 
 AppDelegate::~AppDelegate() {
@@ -138,11 +127,11 @@ void AppDelegate::afterFirstPaint(std::function<void()> task) {
 
 void AppDelegate::setupMainViewController() {
     auto& neighbours = Neighbours::all();
-    sidebar_ = new LQMenuViewModel(neighbours, this);
+    sidebar_ = new LQMenuViewModel(LQSongCollectService::globalService(), this);
     neighbours.sidebar = std::make_shared<Sidebar>(*sidebar_);
 
     auto* const menu = new LQMenuVC(*sidebar_);
-    auto* const navigation = new LQNavigationVC(neighbours.search->mainSearchField());
+    auto* const navigation = new LQNavigationVC(LQSearch::sharedModule().mainSearchField());
     auto* const playBar = new PlayBar;
     auto& pages = LQWebContainerFactory::sharedInstance();
     container_ = new LQMainContainerVC(
@@ -176,7 +165,7 @@ void AppDelegate::connectSidebar(LQMenuVC& menu) {
     connect(&menu, &LQMenuVC::openRequested, this,
             [](const QUrl& page) { LQShell::sharedInstance().exec(page.toString(QUrl::FullyEncoded)); });
     connect(&menu, &LQMenuVC::playCollectRequested, this, [](const QString& identifier, const QString& mode) {
-        Neighbours::all().songCollect->querySongIds(
+        LQSongCollectService::globalService().querySongIds(
             identifier, [mode](bool succeeded, const QStringList& songs) {
                 if (!succeeded)
                     return;
@@ -302,7 +291,11 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
     const auto playOrPause = [] { return player().isPlaying() ? u"暂停"_s : u"播放"_s; };
     const auto miniMode = [this] { return miniMode_.isOn() ? u"切换到主窗口"_s : u"切换到迷你模式"_s; };
     const auto fullScreen = [this] { return window_.isFullScreen() ? u"退出全屏"_s : u"进入全屏"_s; };
-    const auto favoriteTitle = [this] { return songIsFavorite_ ? u"取消喜欢"_s : u"喜欢歌曲"_s; };
+    const auto favoriteTitle = [] {
+        const auto song = player().currentSong();
+        const bool favorite = song && LQSongCollectService::globalService().isFavorite(song->songId);
+        return favorite ? u"取消喜欢"_s : u"喜欢歌曲"_s;
+    };
     const auto favorite = [this](const QString& source) {
         PlayerActions::toggleFavorite(source, !window_.isActiveWindow());
     };
@@ -319,7 +312,7 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
         {named(u"减小音量"), QKeySequence(u"Ctrl+Down"_s), plain(PlayerActions::volumeDown)},
         {favoriteTitle, QKeySequence(u"Ctrl+L"_s), favorite},
         separator,
-        {named(u"搜索"), QKeySequence::Find, plain([] { Neighbours::all().search->active(); })},
+        {named(u"搜索"), QKeySequence::Find, plain([] { LQSearch::sharedModule().active(); })},
         {miniMode, QKeySequence(u"Ctrl+M"_s), plain([this] { enterOrExitMiniMode(); }), hasMiniMode},
         {fullScreen, QKeySequence(Qt::Key_F11),
          plain([this] { window_.setWindowState(window_.windowState() ^ Qt::WindowFullScreen); })},

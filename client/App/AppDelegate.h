@@ -52,7 +52,6 @@ private:
     std::vector<MainMenu::Item> menuItems();
     void showSettings(const QString& control);
     void quitUnlessNeeded();
-    void refreshFavorite();
 
     LQMainWindow window_;
     MiniMode miniMode_;
@@ -61,6 +60,5 @@ private:
     LQMenuViewModel* sidebar_ = nullptr;
     LQMainContainerVC* container_ = nullptr;
     MainMenu* mainMenu_ = nullptr;
-    bool songIsFavorite_ = false;
     std::vector<std::function<void()>> afterFirstPaint_;
 };

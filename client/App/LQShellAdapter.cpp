@@ -4,18 +4,21 @@
 #include "Account/LQUser.h"
 #include "Bridge/BridgeCommands.h"
 #include "DebuggingCommands.h"
+#include "Downloads/LQSongDownloadShell.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
 #include "Neighbours/LinkCommands.h"
 #include "Neighbours/Neighbours.h"
-#include "Neighbours/SongListCommands.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Pages/Profile/WebProfile.h"
 #include "Player/Service/PlayerCommands.h"
+#include "Search/LQSearch.h"
+#include "Sharing/LQSharingService.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Shell/LQCommandURL.h"
 #include "Shell/LQShell.h"
 #include "Shell/Provider/ShellCommands.h"
 #include "Shell/Valve/LQValves.h"
+#include "SongLists/LQSongCollectService.h"
 #include "Widgets/Alert/LQAlert.h"
 
 using namespace Qt::StringLiterals;
@@ -67,8 +70,10 @@ void LQShellAdapter::setUp() {
     registerShellCommands();
     registerBridgeCommands();
     registerAccountCommands();
-    registerSongListCommands();
+    LQSongCollectService::registerLQShell();
     registerLinkCommands();
+    LQSearch::registerLQShell();
+    LQSharingService::registerLQShell();
     registerPlayerCommands();
     registerPlayerPageCommands();
     registerWebContainerCommands();
@@ -76,8 +81,6 @@ void LQShellAdapter::setUp() {
     LQCommandManager::sharedInstance().registerCommands<SidebarCommands>();
     LQCommandManager::sharedInstance().registerCommands<MainWindowCommands>();
 
-    const Neighbours& neighbours = Neighbours::all();
-    neighbours.songCollect->registerLQShell();
     LQLocalMusic::registerLQShell();
-    neighbours.download->registerLQShell();
+    LQSongDownloadShell::registerLQShell();
 }

@@ -3,6 +3,7 @@
 #include "Main/NavigationBar/LQNavigationVC.h"
 #include "Neighbours/Neighbours.h"
 #include "Player/Service/LQPlayerService.h"
+#include "Search/LQSearch.h"
 #include "Widgets/Button/LQIconButton.h"
 
 #include <QHBoxLayout>
@@ -36,7 +37,7 @@ const std::vector<Item>& items() {
         {viewForward, u"nav_go_forward"_s, {}, [](auto& history) { emit history.goForward(); }},
         {viewRefresh, u"nav-refresh"_s, u"刷新页面"_s, [](auto& history) { emit history.refresh(); }},
         {windowMain, u"ic-minimal"_s, {}, [](auto&) { Neighbours::all().mainWindow->enterOrExitMiniMode(); }},
-        {search, u"common-search-inner"_s, u"搜索"_s, [](auto&) { Neighbours::all().search->active(); }},
+        {search, u"common-search-inner"_s, u"搜索"_s, [](auto&) { LQSearch::sharedModule().active(); }},
         {playerPrev, u"play-previous"_s, u"播放上一首"_s, {}},
         {playerPlay, u"play-play"_s, u"播放/暂停"_s, {}},
         {playerNext, u"play-next"_s, u"播放下一首"_s, {}},

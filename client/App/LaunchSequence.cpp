@@ -3,6 +3,7 @@
 #include "Base/Core/LQLogFactory.h"
 #include "Base/Environment/LQServiceSettings.h"
 #include "Bridge/Command/LQApiCommand.h"
+#include "Downloads/LQSongDownloadManager.h"
 #include "Gateway/LQReachabilityManager.h"
 #include "LQCommonAdapter.h"
 #include "LQShellAdapter.h"
@@ -67,7 +68,7 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"sound effects", [](auto&) { LQPlayerSoundEffectService::sharedInstance(); }},
         {"tray", [](auto&) { Neighbours::all().settings->rebuildTrayView(); }},
         {"sound devices", [](auto&) { Neighbours::all().settings->watchAudioDevices(); }},
-        {"downloads", [](auto&) { platform::runOnMainThread([] { Neighbours::all().download->setUp(); }); }},
+        {"downloads", [](auto&) { platform::runOnMainThread([] { LQSongDownloadManager::instance(); }); }},
         // When the pages' engine has started, so that the first song finds them there.
         {"decoders",
          [](auto& app) {

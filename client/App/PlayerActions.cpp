@@ -2,6 +2,8 @@
 
 #include "Neighbours/Neighbours.h"
 #include "Player/Service/LQPlayerService.h"
+#include "Song/LQSong.h"
+#include "SongLists/LQSongCollectService.h"
 
 using namespace Qt::StringLiterals;
 
@@ -42,13 +44,10 @@ void toggleFavorite(const QString& source, bool quiet) {
     const qint64 song = current ? current->songId : 0;
     if (song <= 0)
         return;
-    const auto songCollect = Neighbours::all().songCollect;
-    songCollect->fetchFavoriteSongIds(QList{song}, [=](const QList<qint64>& favorites) {
+    auto& lists = LQSongCollectService::globalService();
+    lists.getFavoriteForSong(song, [=, &lists](bool favorite) {
         player().trackFavorite(source);
-        if (favorites.contains(song))
-            songCollect->unfavoriteSongs({song}, [](bool) {});
-        else
-            songCollect->setFavoriteForSong(song, quiet, [](bool) {});
+        lists.setFavorite(!favorite, {song}, quiet);
     });
 }
 

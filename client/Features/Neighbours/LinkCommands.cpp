@@ -36,11 +36,6 @@ void playSongs(const QVariantMap& param) {
                                        {{u"playlist"_s, u"mainlist"_s}, {u"songIds"_s, ids}});
 }
 
-void search(const QVariantMap& param) {
-    if (const QString query = text(param, u"query"_s); !query.isEmpty())
-        Neighbours::all().search->searchQuery(query, param);
-}
-
 void showMemberPage(const QVariantMap&) {
     LQShell::sharedInstance().exec(LQServiceSettings::sitePage(u"/vip?_outside=YES"_s));
 }
@@ -51,14 +46,7 @@ public:
         : LQFunctionRouteCommand(u"pelora"_s, {{u"song"_s, playSongs}, // id: one or several, by commas
                                                {u"artist"_s, openDetailPage(u"artist-detail"_s)}, // id
                                                {u"album"_s, openDetailPage(u"album-detail"_s)},   // id
-                                               {u"search"_s, search}, // query, tab
                                                {u"member"_s, showMemberPage}}) {}
-};
-
-class LQSharingCommand : public LQStaticCommand { // type, id
-    void exec(const QVariantMap& param) override {
-        Neighbours::all().sharing->showPicker(text(param, u"type"_s), text(param, u"id"_s));
-    }
 };
 
 // url: a web address, or "imgfile:" for a picture of the image folder
@@ -91,7 +79,6 @@ class LQDownloadListCommand : public LQBaseHybridCommand { // data, pl_ticket
 void registerLinkCommands() {
     LQCommandManager& manager = LQCommandManager::sharedInstance();
     manager.registerCommands<LinkCommands>();
-    manager.registerCommand<LQSharingCommand>(u"lqcommand://share/pick"_s);
     manager.registerCommand<LQImagePreviewCommand>(u"lqcommand://preview/image"_s);
     manager.registerCommand<LQDownloadListCommand>(u"lqhybrid://download/list"_s);
     LQRewriteChain::sharedInstance().addRules(

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QByteArray>
-#include <QPointer>
 #include <QStringList>
 #include <QUrl>
 #include <QVariantMap>
@@ -16,18 +15,6 @@
 // the answers below hold: nothing is there, and who asked for it is told.
 // Everything on the main thread.
 
-// Announcements of the neighbours (NotificationCenter).
-inline const QString LQUserCollectDidChangeNotification =
-    QStringLiteral("LQUserCollectDidChangeNotification");
-// id, type ("collect" or "album"), action, title, logo, favorite: of song lists as well
-inline const QString LQFavoriteAlbumDidChangeNotification =
-    QStringLiteral("LQFavoriteAlbumDidChangeNotification");
-inline const QString LQFavoriteSongDidChangeNotification =
-    QStringLiteral("LQFavoriteSongDidChangeNotification");
-inline const QString LQCollectSongsDidChangeNotification = // collectId
-    QStringLiteral("LQCollectSongsDidChangeNotification");
-inline const QString LQSongDownloadCountNotification = QStringLiteral("LQSongDownloadCountNotification");
-
 // The player's views. Each is made anew and belongs to the caller. A function
 // that isn't there hides the controls that would call it.
 struct PlayerPanels {
@@ -36,55 +23,6 @@ struct PlayerPanels {
     std::function<QWidget*()> makeMiniPlayer;
     std::function<QWidget*()> makeFullScreenPlayer; // without it the main window fills the screen
     std::function<void()> toggleDesktopLyrics;
-};
-
-// Favourite songs and song lists of the signed-in user.
-class SongCollectNeighbour {
-public:
-    using Completion = std::function<void(bool succeeded)>;
-
-    virtual ~SongCollectNeighbour() = default;
-    virtual void registerLQShell(); // "lqcommand://song/addToCollect", "lqhybrid://favorites/songs"
-    virtual void setFavoriteForSong(qint64 songId, bool quiet, Completion completion);
-    virtual void unfavoriteSongs(const QList<qint64>& songIds, Completion completion);
-    // The favourites among these songs, or all of them.
-    virtual void fetchFavoriteSongIds(const std::optional<QList<qint64>>& songIds,
-                                      std::function<void(const QList<qint64>&)> completion);
-
-    // The user's own song lists and the favourite ones: maps with listId,
-    // collectName and collectLogo. No answer when nobody is signed in.
-    using Lists = std::function<void(bool succeeded, const QVariantList& lists)>;
-    virtual void queryMySongCollect(Lists) {}
-    virtual void queryMyFavSongCollect(Lists) {}
-    virtual void querySongIds(const QString& /*listId*/, std::function<void(bool, const QStringList&)>) {}
-    virtual void deleteCollect(const QString& /*listId*/, Completion) {}
-    virtual void unFavoriteCollect(const QString& /*listId*/, Completion) {}
-};
-
-class DownloadNeighbour {
-public:
-    virtual ~DownloadNeighbour() = default;
-    virtual void setUp() {}
-    virtual void registerLQShell();
-};
-
-class SearchNeighbour {
-public:
-    virtual ~SearchNeighbour() = default;
-    // The field in the navigation bar, which places it and takes it over.
-    virtual QWidget* mainSearchField();
-    virtual void active(); // the keyboard goes to that field
-    // Opens the page of results.
-    virtual void searchQuery(const QString& query, const QVariantMap& params);
-
-private:
-    QPointer<QWidget> field_;
-};
-
-class SharingNeighbour {
-public:
-    virtual ~SharingNeighbour() = default;
-    virtual void showPicker(const QString& itemType, const QString& identifier);
 };
 
 // Pages and their resources that are kept on this machine.
@@ -141,10 +79,6 @@ struct Neighbours {
     }
 
     PlayerPanels playerPanels;
-    std::shared_ptr<SongCollectNeighbour> songCollect = std::make_shared<SongCollectNeighbour>();
-    std::shared_ptr<DownloadNeighbour> download = std::make_shared<DownloadNeighbour>();
-    std::shared_ptr<SearchNeighbour> search = std::make_shared<SearchNeighbour>();
-    std::shared_ptr<SharingNeighbour> sharing = std::make_shared<SharingNeighbour>();
     std::shared_ptr<PackageNeighbour> packages = std::make_shared<PackageNeighbour>();
     std::shared_ptr<SettingsNeighbour> settings = std::make_shared<SettingsNeighbour>();
     std::shared_ptr<SidebarNeighbour> sidebar = std::make_shared<SidebarNeighbour>();

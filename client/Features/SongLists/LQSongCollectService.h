@@ -1,5 +1,7 @@
 #pragma once
 
+#include "FavoriteSongs.h"
+
 #include <QList>
 #include <QObject>
 #include <QVariantList>
@@ -17,6 +19,13 @@ inline const QString LQFavoriteSongDidChangeNotification =
 inline const QString LQCollectSongsDidChangeNotification =
     QStringLiteral("LQCollectSongsDidChangeNotification");
 
+// A song list or an album has changed, or is a favourite or no longer: "id", "type"
+// ("collect" or "album"), "action", "title", "logo", "favorite".
+inline const QString LQUserCollectDidChangeNotification =
+    QStringLiteral("LQUserCollectDidChangeNotification");
+inline const QString LQFavoriteAlbumDidChangeNotification =
+    QStringLiteral("LQFavoriteAlbumDidChangeNotification");
+
 // Song lists and favourite songs of the signed-in user. Main thread only;
 // completions may be missing and run from the event loop.
 class LQSongCollectService : public QObject {
@@ -24,8 +33,8 @@ class LQSongCollectService : public QObject {
 public:
     using Completion = std::function<void(bool succeeded)>;
     using SongIds = std::function<void(const QList<qint64>& songIds)>;
-    // Lists or songs as the service tells them, the service's own fields.
-    using Records = std::function<void(bool succeeded, const QVariantList& records)>;
+    // As the service tells them: "listId", "collectName", "collectLogo", ...
+    using Lists = std::function<void(bool succeeded, const QVariantList& lists)>;
 
     static LQSongCollectService& globalService();
 
@@ -42,14 +51,23 @@ public:
     void fetchFavoriteSongIds(const std::optional<QList<qint64>>& songIds, SongIds completion);
 
     // Signed out, these do nothing and never call back.
-    void queryMySongCollect(Records completion);
-    void queryMyFavSongCollect(Records completion);
-    void querySongList(const QString& collectId, Records completion); // up to 1000 songs
+    virtual void queryMySongCollect(Lists completion);
+    virtual void queryMyFavSongCollect(Lists completion);
+    // Up to 1000 songs.
+    void querySongIds(const QString& collectId,
+                      std::function<void(bool succeeded, const QStringList& songIds)> completion);
     void createCollect(const QString& title, Completion completion);
-    void deleteCollect(const QString& collectId, Completion completion);
-    void unFavoriteCollect(const QString& collectId, Completion completion);
+    virtual void deleteCollect(const QString& collectId, Completion completion);
+    virtual void unFavoriteCollect(const QString& collectId, Completion completion);
     void addSongs(const QStringList& songIds, const QString& collectId, Completion completion);
 
-private:
+    static void registerLQShell(); // its commands, of pages too
+
+protected:
     LQSongCollectService() = default;
+
+private:
+    void userDidChange();
+
+    FavoriteSongs favorites_;
 };

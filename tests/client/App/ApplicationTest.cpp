@@ -64,9 +64,6 @@ struct Settings : SettingsNeighbour {
     void rebuildTrayView() override { note("tray"); }
     void watchAudioDevices() override { note("sound devices"); }
 };
-struct Downloads : DownloadNeighbour {
-    void setUp() override { note("downloads"); }
-};
 
 struct Clicks : ZKAnalyticsSink {
     QStringList clicks;
@@ -105,7 +102,6 @@ struct ApplicationTest : Test {
         all = {};
         all.packages = std::make_shared<Packages>();
         all.settings = std::make_shared<Settings>();
-        all.download = std::make_shared<Downloads>();
     }
     ~ApplicationTest() override { Neighbours::all() = {}; }
 
@@ -127,8 +123,7 @@ struct ApplicationTest : Test {
 TEST_F(ApplicationTest, StartsItsModulesInTheirOrder) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
-    EXPECT_EQ(journalOfTest, QStringList({"offline pages", "settings", "tray",
-                                          "sound devices"})); // downloads: with the event loop
+    EXPECT_EQ(journalOfTest, QStringList({"offline pages", "settings", "tray", "sound devices"}));
     EXPECT_TRUE(app.window().isVisible());
 }
 
@@ -194,17 +189,23 @@ TEST_F(ApplicationTest, OpensFilesFoldersAndLinks) {
     AppDelegate app;
     const struct {
         QStringList addresses;
-        qsizetype songs; // in the library afterwards
-        bool shows;      // the window, which was minimised
+        qsizetype songs;     // in the library afterwards
+        bool shows;          // the window, which was minimised
+        const char* current; // in the queue, which keeps its other songs
     } cases[] = {
-        {{"https://h5.pelora.example/a.mp3", "ssh://host", "lqcommand://player/next", "relative"}, 0, false},
-        {{}, 0, false},
-        {{folder.path(), folder.path()}, 0, true},
-        {{"pelora://none"}, 0, true},
-        {{folder.path(), address}, 1, true},
-        {{folder.path()}, 2, true},
+        {{"https://h5.pelora.example/a.mp3", "ssh://host", "lqcommand://player/next", "relative"},
+         0,
+         false,
+         ""},
+        {{}, 0, false, ""},
+        {{folder.path(), folder.path()}, 0, true, ""},
+        {{"pelora://none"}, 0, true, ""},
+        {{folder.path(), address}, 1, true, "a b"},
+        {{folder.filePath("b.mp3")}, 2, true, "b"},
+        {{folder.path()}, 2, true, "a b"},
     };
-    for (const auto& [addresses, songs, shows] : cases) {
+    const auto queue = LQPlaylistManager::sharedInstance().activeList();
+    for (const auto& [addresses, songs, shows, current] : cases) {
         app.window().showMinimized();
         app.open(addresses);
         EXPECT_EQ(app.window().isMinimized(), !shows) << addresses.join(' ').toStdString();
@@ -212,6 +213,8 @@ TEST_F(ApplicationTest, OpensFilesFoldersAndLinks) {
         QTimer::singleShot(500ms, &loop, &QEventLoop::quit);
         loop.exec();
         EXPECT_EQ(LQLocalSongManager::sharedInstance().localSongs().size(), songs);
+        EXPECT_EQ(queue->numberOfItems(), songs);
+        EXPECT_EQ(queue->currentSong() ? queue->currentSong()->songName : QString(), current);
     }
     EXPECT_TRUE(shell.exportExecuteLog().mid(before).contains("pelora://none"));
     EXPECT_FALSE(shell.exportExecuteLog().mid(before).contains("lqcommand://player/next"));

@@ -24,6 +24,20 @@ inline const QString pictureHost = QStringLiteral("img.pelora.example");
 inline const QString webDomain = QStringLiteral("pelora.example");
 // Scripts, styles and pictures of pages.
 inline const QString contentHostDomain = QStringLiteral("cdn.pelora.example");
+// The site's name as long links spell it; the bare domain leads to the same pages.
+inline const QString siteHost = QStringLiteral("www.pelora.example");
+
+// Pages of others that take what a listener shares.
+inline const QString microblogShareHost = QStringLiteral("service.weibo.com");
+inline const QString messengerShareHost = QStringLiteral("connect.qq.com");
+inline const QString spaceShareHost = QStringLiteral("sns.qzone.qq.com");
+inline const QString microblogApiHost = QStringLiteral("api.t.sina.com.cn");
+// What the microblog service knows the client by. Short links are asked for with the
+// first, then the second; the share page gets the second. The user defaults
+// "share.microblog.key_a" and "share.microblog.key_b" go before these.
+inline const QString microblogKeyA = QStringLiteral("1000000001");
+inline const QString microblogKeyB = QStringLiteral("100000001");
+
 // Where each start is counted for the statistics of earlier versions. Empty: nowhere.
 inline const QUrl usagePing;
 
@@ -40,7 +54,7 @@ inline QUrl developmentService() {
 // A page of the service's web site, with "_outside" in its query for the system's browser.
 inline QString sitePage(const QString& path) {
     const QString development = qEnvironmentVariable("PELORA_SERVICE");
-    return (development.isEmpty() ? QStringLiteral("https://www.pelora.example") : development) + path;
+    return (development.isEmpty() ? QStringLiteral("https://") + siteHost : development) + path;
 }
 
 // Where pages' pictures are uploaded to, and looked at afterwards.

@@ -3,9 +3,10 @@
 #include "Account/LQUser.h"
 #include "Base/Environment/LQEnvironment.h"
 #include "Base/Utils/LQURLUtils.h"
-#include "Neighbours/Neighbours.h"
+#include "Downloads/LQSongDownloadManager.h"
 #include "Shell/HostedPages.h"
 #include "Shell/LQShell.h"
+#include "SongLists/LQSongCollectService.h"
 #include "Widgets/HUD/LQToast.h"
 #include "platform/NotificationCenter.h"
 
@@ -57,8 +58,8 @@ QUrl LQMenuViewModel::songCollectEditURL(const QString& identifier) {
                              identifier.isEmpty() ? QVariantMap() : QVariantMap{{u"id"_s, identifier}});
 }
 
-LQMenuViewModel::LQMenuViewModel(Neighbours& neighbours, QObject* parent)
-    : QObject(parent), neighbours_(neighbours) {
+LQMenuViewModel::LQMenuViewModel(LQSongCollectService& songLists, QObject* parent)
+    : QObject(parent), songLists_(songLists) {
     auto& center = platform::NotificationCenter::defaultCenter();
     center.addObserver(this, LQUserDidChangeNotification, [this](const auto&) { sessionUserDidChange(); });
     center.addObserver(this, LQUserCollectDidChangeNotification,
@@ -154,23 +155,21 @@ void LQMenuViewModel::show(Group::BusinessType type, const QVariantList& lists) 
 }
 
 void LQMenuViewModel::syncMyListFromServer() {
-    neighbours_.songCollect->queryMySongCollect(
-        [self = QPointer(this)](bool success, const QVariantList& lists) {
-            if (self && success)
-                self->show(Group::MySongLists, lists);
-        });
+    songLists_.queryMySongCollect([self = QPointer(this)](bool success, const QVariantList& lists) {
+        if (self && success)
+            self->show(Group::MySongLists, lists);
+    });
 }
 
 void LQMenuViewModel::syncMyFavListFromServer() {
-    neighbours_.songCollect->queryMyFavSongCollect(
-        [self = QPointer(this)](bool success, const QVariantList& lists) {
-            if (self && success)
-                self->show(Group::FavoriteSongLists, lists);
-        });
+    songLists_.queryMyFavSongCollect([self = QPointer(this)](bool success, const QVariantList& lists) {
+        if (self && success)
+            self->show(Group::FavoriteSongLists, lists);
+    });
 }
 
 void LQMenuViewModel::deleteCollect(const QString& identifier) {
-    neighbours_.songCollect->deleteCollect(identifier, [self = QPointer(this), identifier](bool success) {
+    songLists_.deleteCollect(identifier, [self = QPointer(this), identifier](bool success) {
         if (!self)
             return;
         if (!success)
@@ -181,7 +180,7 @@ void LQMenuViewModel::deleteCollect(const QString& identifier) {
 }
 
 void LQMenuViewModel::unFavCollect(const QString& identifier) {
-    neighbours_.songCollect->unFavoriteCollect(identifier, [self = QPointer(this), identifier](bool success) {
+    songLists_.unFavoriteCollect(identifier, [self = QPointer(this), identifier](bool success) {
         if (!self || !success)
             return;
         self->group(Group::FavoriteSongLists).deleteMenu(identifier);

@@ -5,14 +5,14 @@
 #include <QObject>
 #include <QVariantMap>
 
-struct Neighbours;
+class LQSongCollectService;
 
 // The sidebar's rows: the fixed pages and, for a signed-in user, the user's own
 // and favourite song lists. Knows which row is selected. Main thread only.
 class LQMenuViewModel : public QObject {
     Q_OBJECT
 public:
-    explicit LQMenuViewModel(Neighbours& neighbours, QObject* parent = nullptr);
+    explicit LQMenuViewModel(LQSongCollectService& songLists, QObject* parent = nullptr);
 
     const std::vector<LQMenuItemPtr>& allMenus() const { return allMenus_; }
     const std::shared_ptr<LQGroupMenuItem>& myListGroupMenu() const { return groups_[2]; }
@@ -50,7 +50,7 @@ private:
     void show(LQGroupMenuItem::BusinessType type, const QVariantList& lists);
     void setSelected(int index, bool selected);
 
-    Neighbours& neighbours_;
+    LQSongCollectService& songLists_;
     std::array<std::shared_ptr<LQGroupMenuItem>, 4> groups_;
     std::vector<LQMenuItemPtr> allMenus_;
     int currentSelectIndex_ = 0; // the first heading, which is never lit

@@ -4,8 +4,8 @@
 #include "Main/Sidebar/LQMenuViewModel.h"
 #include "Main/Window/LQMainContainerVC.h"
 #include "Main/Window/LQMainWindow.h"
-#include "Neighbours/Neighbours.h"
 #include "PlayerViews/PlayBar.h"
+#include "SongLists/LQSongCollectService.h"
 #include "Widgets/Button/LQButton.h"
 #include "Widgets/Window/LQWindow.h"
 
@@ -30,8 +30,7 @@ void wait(std::chrono::milliseconds time) {
 }
 
 struct MainWindowTest : testing::Test {
-    Neighbours neighbours;
-    LQMenuViewModel model{neighbours};
+    LQMenuViewModel model{LQSongCollectService::globalService()};
     LQMenuVC* menu = new LQMenuVC(model);
     LQNavigationVC* navigation = new LQNavigationVC(new QLineEdit);
     QWidget* page = new QWidget;

@@ -1,8 +1,9 @@
 #include "Account/LQUser.h"
 #include "Base/Environment/LQEnvironment.h"
+#include "Downloads/LQSongDownloadManager.h"
 #include "Main/Sidebar/LQMenuViewModel.h"
-#include "Neighbours/Neighbours.h"
 #include "Shell/LQShell.h"
+#include "SongLists/LQSongCollectService.h"
 #include "platform/NotificationCenter.h"
 
 #include <gmock/gmock.h>
@@ -13,7 +14,7 @@ using Group = LQGroupMenuItem;
 namespace {
 
 // The song lists as the sidebar sees them; answers at once.
-struct SongLists : SongCollectNeighbour {
+struct SongLists : LQSongCollectService {
     bool refuses = false;
     QStringList mine;
     QStringList favorites;
@@ -35,20 +36,15 @@ void post(const QString& notification, const QVariantMap& userInfo = {}) {
 }
 
 struct MenuViewModelTest : Test {
-    Neighbours neighbours;
-    std::shared_ptr<SongLists> lists = std::make_shared<SongLists>();
-    LQMenuViewModel model{join()};
+    SongLists lists;
+    LQMenuViewModel model{lists};
 
-    Neighbours& join() {
-        neighbours.songCollect = lists;
-        return neighbours;
-    }
     ~MenuViewModelTest() override { LQUser::currentUser().updateWithDictionary({}); }
 
     void signIn(const QStringList& mine, const QStringList& favorites = {}) {
         LQUser::currentUser().updateWithDictionary({{"userId", 7}});
-        lists->mine = mine;
-        lists->favorites = favorites;
+        lists.mine = mine;
+        lists.favorites = favorites;
         post(LQUserDidChangeNotification);
     }
     QStringList titles(size_t from = 0) const {
@@ -117,11 +113,11 @@ TEST_F(MenuViewModelTest, TheSelectionStaysWithItsListWhenRowsMove) {
 
 TEST_F(MenuViewModelTest, AListLeavesOnlyWhenTheServiceAgrees) {
     signIn({"7", "8"}, {"9"});
-    lists->refuses = true;
+    lists.refuses = true;
     model.deleteCollect("7");
     model.unFavCollect("9");
     EXPECT_EQ(titles(10), QStringList({"list 7", "list 8", "收藏的歌单", "list 9"}));
-    lists->refuses = false;
+    lists.refuses = false;
     model.deleteCollect("7");
     model.unFavCollect("9");
     EXPECT_EQ(titles(10), QStringList({"list 8", "收藏的歌单"}));
@@ -133,10 +129,10 @@ TEST_F(MenuViewModelTest, ChangesOfListsReachTheirGroup) {
     change("unfavorite", "9");
     change("unheard of", "7");
     EXPECT_EQ(titles(10), QStringList({"list 7", "renamed", "收藏的歌单"}));
-    lists->favorites = {"3"};
+    lists.favorites = {"3"};
     change("favorite", "3");
     EXPECT_EQ(titles(12), QStringList({"收藏的歌单", "list 3"}));
-    lists->mine = {"1"};
+    lists.mine = {"1"};
     post(LQUserCollectDidChangeNotification);
     EXPECT_EQ(titles(10), QStringList({"list 1", "收藏的歌单", "list 3"}));
 }

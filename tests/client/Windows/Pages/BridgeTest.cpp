@@ -1,5 +1,6 @@
 #include "PagesFixture.h"
 
+#include "Account/LQUser.h"
 #include "Bridge/Command/LQHybridCommand.h"
 #include "Pages/Profile/WebProfile.h"
 #include "platform/NotificationCenter.h"
@@ -24,13 +25,6 @@ window.LqHybrid = {
 function call(url) { const f = document.createElement("iframe"); f.src = url; document.documentElement.append(f); }
 </script>)";
 
-struct Favorites : SongCollectNeighbour {
-    void fetchFavoriteSongIds(const std::optional<QList<qint64>>& ids,
-                              std::function<void(const QList<qint64>&)> completion) override {
-        completion(ids.value_or(QList<qint64>{9, 10}));
-    }
-};
-
 QVariantMap lastRun;
 
 struct LocalMusic : LQFunctionRouteCommand {
@@ -42,7 +36,7 @@ struct LocalMusic : LQFunctionRouteCommand {
 class Bridge : public PagesFixture {
 protected:
     Bridge() {
-        Neighbours::all().songCollect = std::make_shared<Favorites>();
+        LQUser::currentUser().updateWithDictionary({{"userId", "9"}}); // who has two favourite songs
         LQCommandManager::sharedInstance().registerCommands<LocalMusic>();
         lastRun.clear();
     }
@@ -59,12 +53,12 @@ protected:
 } // namespace
 
 TEST_F(Bridge, answersAPageThatIsStillBeingParsed) {
-    open("head", bridge +
-                     "<script>location.href='lqhybrid://song/getFavoriteIds?ticket=3&ids=0,-3,9'</script>"
-                     "<body><p id=end>the end");
+    open("head",
+         bridge + "<script>location.href='lqhybrid://song/getFavoriteIds?ticket=3&ids=0,-3,7,1005'</script>"
+                  "<body><p id=end>the end");
     EXPECT_TRUE(run("!!document.getElementById('end')").toBool());
     ASSERT_TRUE(waitFor("said.length"));
-    EXPECT_EQ(said(), R"([["success",{"code":200,"ticket":"3"},{"ids":[9]}]])");
+    EXPECT_EQ(said(), R"([["success",{"code":200,"ticket":"3"},{"ids":[1005]}]])");
 
     run("said = []; call('lqhybrid://song/getFavoriteIds?ids=9')");
     ASSERT_TRUE(waitFor("said.length"));

@@ -63,9 +63,11 @@ TEST_F(QueueStorageTest, ARadioComesBackAsARadio) {
     songs.identifier = "artist";
     songs.appendPlayItems(listOf(1001, 3)->audioPlaylist()->items());
     const QVariantMap params{{LQRadioTypeKey, 5}, {LQRadioExtraIdKey, 7}, {LQRadioNameKey, "艺人"}};
-    const LQRadioPlaylist radio(songs, params);
-    LQPlaylistStorageService::save(LQPlaylistStorageService::snapshot(radio));
-    const auto restored = LQPlaylistStorageService::lastSongPlaylist();
+    lists.activePlaylist(std::make_shared<LQRadioPlaylist>(songs, params));
+    emit platform::ApplicationLifecycle::instance().willTerminate();
+
+    LQPlaylistManager next;
+    const auto restored = next.activeList();
     EXPECT_EQ(restored->type(), LQSongPlaylist::Radio);
     EXPECT_EQ(restored->identifier(), "artist");
     EXPECT_EQ(restored->params(), params);

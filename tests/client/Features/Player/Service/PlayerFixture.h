@@ -1,6 +1,6 @@
 #pragma once
 
-#include "../../../Foundation/Gateway/GatewayFixture.h"
+#include "../../Account/AccountFixture.h"
 #include "../ScriptedEngine.h"
 #include "../SoundEffect/RecordedEffects.h"
 #include "Library/LQRemoteSongDataCenter.h"
@@ -15,7 +15,7 @@
 #include <QDir>
 
 // The whole player but for its engine, with the development service behind it.
-class PlayerFixture : public GatewayFixture {
+class PlayerFixture : public AccountFixture {
 protected:
     PlayerFixture() {
         LQRemoteSongDataCenter::sharedInstance().clearCache();

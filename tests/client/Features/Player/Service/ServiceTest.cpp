@@ -79,6 +79,24 @@ TEST_F(PlayerServiceTest, AskedForASongWithoutAnAddressItGetsThatSongOne) {
     EXPECT_EQ(list().currentIndex(), 4);
 }
 
+TEST_F(PlayerServiceTest, ASongForMembersPlaysAfterSignIn) {
+    fill(4);
+    playing();
+    const auto item = std::make_shared<LQAudioPlayItem>(LQAudioPlayItem::Remote, 1025);
+    LQRemoteSongDataCenter::sharedInstance().songById(1025, [&](const auto& song) {
+        item->updateWithRemoteSong(song);
+        item->setPrepareState(LQAudioPlayItem::PrepareFailed);
+    });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return item->prepareState() == LQAudioPlayItem::PrepareFailed; }));
+    list().audioPlaylist()->appendPlayItems({item}); // as a kept queue has it
+    inNextWindow([](QWidget&) {
+        LQAccount::authorizeUser(member, "pelora", [](const LQUser&) { LQAccount::dismissLogin(); }, {});
+    });
+    player.play(4);
+    EXPECT_EQ(playing(), "1025-high.mp3");
+    EXPECT_EQ(list().currentIndex(), 4);
+}
+
 TEST_F(PlayerServiceTest, ASongThatNobodyKnowsIsAskedForOnce) {
     fill(2);
     playing();

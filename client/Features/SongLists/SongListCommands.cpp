@@ -1,8 +1,6 @@
-#include "SongListCommands.h"
-
 #include "Bridge/Command/LQApiCommand.h"
 #include "Bridge/Event/LQHybridEventCenter.h"
-#include "Neighbours.h"
+#include "LQSongCollectService.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Shell/LQCommandURL.h"
 
@@ -11,6 +9,10 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+
+LQSongCollectService& lists() {
+    return LQSongCollectService::globalService();
+}
 
 QVariantMap succeeded(bool yes) {
     return {{u"succeed"_s, yes}};
@@ -36,8 +38,8 @@ class LQSongFavoriteCommand : public LQTicketHybridCommand { // ids (one), quiet
             return failure(errorMessage(idsMissing));
         if (ids.contains(u','))
             return failure(errorMessage(u"Supports favorite a single song only."_s));
-        Neighbours::all().songCollect->setFavoriteForSong(ids.toLongLong(), LQFlag(param.value(u"quiet"_s)),
-                                                          [success](bool yes) { success(succeeded(yes)); });
+        lists().setFavorite(true, {ids.toLongLong()}, LQFlag(param.value(u"quiet"_s)),
+                            [success](bool yes) { success(succeeded(yes)); });
     }
 };
 
@@ -46,8 +48,7 @@ class LQSongUnfavoriteCommand : public LQTicketHybridCommand { // ids
         const QString ids = param.value(u"ids"_s).toString();
         if (ids.isEmpty())
             return failure(errorMessage(idsMissing));
-        Neighbours::all().songCollect->unfavoriteSongs(numbers(ids),
-                                                       [success](bool yes) { success(succeeded(yes)); });
+        lists().setFavorite(false, numbers(ids), false, [success](bool yes) { success(succeeded(yes)); });
     }
 };
 
@@ -59,8 +60,35 @@ class LQSongFavoriteIdsCommand : public LQTicketHybridCommand {
             ids = numbers(param[u"ids"_s].toString());
             ids->removeIf([](qint64 id) { return id <= 0; });
         }
-        Neighbours::all().songCollect->fetchFavoriteSongIds(ids, [success](const QList<qint64>& favorites) {
+        lists().fetchFavoriteSongIds(ids, [success](const QList<qint64>& favorites) {
             success(QVariantMap{{u"ids"_s, QVariantList(favorites.begin(), favorites.end())}});
+        });
+    }
+};
+
+// "songIds" (separated by ","), "collectId", and for callers in the client
+// "callback", an LQSongCollectService::Completion.
+class LQSongCollectCommand : public LQFunctionRouteCommand {
+public:
+    LQSongCollectCommand()
+        : LQFunctionRouteCommand(u"lqcommand"_s,
+                                 {{u"song/addToCollect"_s, [](const QVariantMap& param) {
+                                       lists().addSongs(
+                                           param[u"songIds"_s].toString().split(u',', Qt::SkipEmptyParts),
+                                           param[u"collectId"_s].toString(),
+                                           param[u"callback"_s].value<LQSongCollectService::Completion>());
+                                   }}}) {}
+    bool accessNeedAuthority() const override { return true; }
+};
+
+// All favourite songs, as one text.
+class LQFavoritesGetSongsCommand : public LQTicketHybridCommand {
+    void invoke(const QVariantMap&, Answer success, Answer) override {
+        lists().fetchFavoriteSongIds({}, [success](const QList<qint64>& ids) {
+            QStringList texts;
+            for (const qint64 id : ids)
+                texts << QString::number(id);
+            success(QVariantMap{{u"ids"_s, texts.join(u',')}});
         });
     }
 };
@@ -129,8 +157,10 @@ void postChange(const QString& api, const QVariantMap& parameters, const QVarian
 
 } // namespace
 
-void registerSongListCommands() {
+void LQSongCollectService::registerLQShell() {
     LQCommandManager& manager = LQCommandManager::sharedInstance();
+    manager.registerCommands<LQSongCollectCommand>();
+    manager.registerCommand<LQFavoritesGetSongsCommand>(u"lqhybrid://favorites/songs"_s);
     manager.registerCommand<LQSongFavoriteCommand>(u"lqhybrid://song/favorite"_s);
     manager.registerCommand<LQSongUnfavoriteCommand>(u"lqhybrid://song/unfavorite"_s);
     manager.registerCommand<LQSongFavoriteIdsCommand>(u"lqhybrid://song/getFavoriteIds"_s);

@@ -1,0 +1,49 @@
+#include "SongFilePath.h"
+
+#include "Song/LQRemoteSong.h"
+#include "platform/Paths.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// File systems take 255 bytes; the rest is for extensions.
+constexpr int longestName = 200;
+
+QString cutToBytes(const QString& text, int bytes) {
+    QByteArray utf8 = text.toUtf8();
+    if (utf8.size() <= bytes)
+        return text;
+    while (bytes > 0 && (utf8[bytes] & 0xC0) == 0x80) // within a character
+        --bytes;
+    utf8.truncate(bytes);
+    return QString::fromUtf8(utf8);
+}
+
+} // namespace
+
+namespace SongFilePath {
+
+QString fileName(const QString& singers, const QString& songName, const QString& format) {
+    static const QRegularExpression plain(u"\\A[A-Za-z0-9]{1,8}\\z"_s);
+    QString name = singers + u'-' + songName;
+    name.replace(u'/', u'+').remove(QChar::Null);
+    while (name.startsWith(u'.'))
+        name.remove(0, 1);
+    return cutToBytes(name, longestName) + u'.' + (plain.match(format).hasMatch() ? format : u"mp3"_s);
+}
+
+QString folder() {
+    return platform::paths::clientApplicationSupport() + u"/Tmp/songs"_s;
+}
+
+QString temporary(const LQRemoteSong& song) {
+    const QString own = folder() + u'/' + QString::number(song.songId);
+    QDir().mkpath(own);
+    return own + u'/' + fileName(song.singers, song.songName, song.fileFormat);
+}
+
+} // namespace SongFilePath
