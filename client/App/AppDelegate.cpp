@@ -3,6 +3,7 @@
 #include "Account/LQAccount.h"
 #include "Base/Core/LQLogFactory.h"
 #include "Library/LocalMusic/LQLocalSongManager.h"
+#include "Lyrics/Desktop/LQLyric.h"
 #include "Main/NavigationBar/LQNavigationVC.h"
 #include "Main/Sidebar/LQMenuVC.h"
 #include "Main/Sidebar/LQMenuViewModel.h"
@@ -85,6 +86,7 @@ void exec(const char* command, const QVariantMap& parameters = {}) {
 
 AppDelegate::AppDelegate()
     : miniMode_(window_, [] { return Neighbours::all().playerPanels.makeMiniPlayer(); }) {
+    Neighbours::all().playerPanels.toggleDesktopLyrics = LQLyric::toggleDesktopLyricWindow;
     connect(&remoteCommands_.remote(), &platform::MediaRemote::raiseRequested, this,
             &AppDelegate::showCurrentWindow);
     connect(&remoteCommands_.remote(), &platform::MediaRemote::quitRequested, qApp, &QApplication::quit);

@@ -5,6 +5,7 @@
 #include "Desktop/SleepPrevention.h"
 #include "HotKeys/LQSettingKeyEquivalentView.h"
 #include "Sections/ChoiceSection.h"
+#include "Sections/LQSettingLyricConfigView.h"
 #include "Sections/SwitchesSection.h"
 #include "Widgets/Label/LQStyledLabels.h"
 #include "Widgets/Style/LQStyle.h"
@@ -39,6 +40,7 @@ LQSettingDocumentView::LQSettingDocumentView(LQKeyEquivalentManager& hotKeys, QW
         new SwitchesSection(72, {{u" 播放歌曲时系统不自动休眠"_s, 200, Settings::preventSleepWhenPlaying,
                                   [] { SleepPrevention::checkStatusForSleep(); }},
                                  {u" 拔出耳机暂停播放"_s, 200, Settings::enablePauseWhenHeadphoneOut}}));
+    add(u"桌面歌词"_s, new LQSettingLyricConfigView);
     add(u"关闭窗口时"_s, new ChoiceSection<uint>(74, Settings::closeFeature,
                                                  {{u" 最小化窗口"_s, 1}, {u" 退出Pelora音乐"_s, 2}}));
     auto* const about = new LQSettingAboutPeloraView;

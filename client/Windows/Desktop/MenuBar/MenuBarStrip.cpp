@@ -1,6 +1,6 @@
 #include "MenuBarStrip.h"
 
-#include "Lyrics/View/LQSingleLineLyricVC.h"
+#include "Lyrics/View/LQTrayLyricVC.h"
 #include "Player/Service/LQPlayerService.h"
 #include "SongLists/LQFavoriteButton.h"
 #include "TrayLogoView.h"
@@ -39,7 +39,8 @@ MenuBarStrip::MenuBarStrip(Parts parts) : logo_(new TrayLogoView(this)) {
     logo_->move(5, 1);
     connect(logo_, &TrayLogoView::clicked, this, &MenuBarStrip::mainWindowWanted);
     if (parts.lyric) {
-        auto* const lyric = new LQSingleLineLyricVC(this);
+        auto* const lyric = new LQTrayLyricVC(this);
+        connect(lyric, &LQTrayLyricVC::doubleClicked, this, &MenuBarStrip::mainWindowWanted);
         lyric->setGeometry(partsLeft, 1, lyricWidth, 20);
     }
     if (parts.controls)
@@ -104,8 +105,4 @@ void MenuBarStrip::placeOnScreen() {
 
 void MenuBarStrip::viewDidChangeStyle() {
     setBackgroundColor(LQStyle::currentStyle()->CC2);
-}
-
-void MenuBarStrip::mouseDoubleClickEvent(QMouseEvent*) {
-    emit mainWindowWanted();
 }
