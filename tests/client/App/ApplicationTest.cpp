@@ -4,6 +4,8 @@
 #include "App/MiniMode.h"
 #include "App/PlayerActions.h"
 #include "App/RemoteCommands.h"
+#include "Desktop/MenuBar/LQTraySupport.h"
+#include "Desktop/MenuBar/MenuBarStrip.h"
 #include "Library/LocalMusic/LQLocalSongManager.h"
 #include "Main/Sidebar/LQMenuItemCell.h"
 #include "Neighbours/Neighbours.h"
@@ -16,6 +18,7 @@
 #include "Player/Queue/LQPlaylistStorageService.h"
 #include "Player/Service/LQPlayerService.h"
 #include "Settings/LQGlobalConfiguration.h"
+#include "SettingsPage/LQSettingsVC.h"
 #include "Shell/LQShell.h"
 #include "Song/LQSong.h"
 #include "Statistics/ZKAnalytics.h"
@@ -24,6 +27,7 @@
 #include "Widgets/Slider/LQSlider.h"
 #include "platform/ApplicationLifecycle.h"
 #include "platform/NotificationCenter.h"
+#include "platform/Paths.h"
 
 #include <QAbstractButton>
 #include <QDBusArgument>
@@ -50,18 +54,6 @@ void beforeApplication() {
 
 namespace {
 
-QStringList* journal = nullptr;
-
-void note(const char* what) {
-    *journal << QString::fromLatin1(what);
-}
-
-struct Settings : SettingsNeighbour {
-    void setUp() override { note("settings"); }
-    void rebuildTrayView() override { note("tray"); }
-    void watchAudioDevices() override { note("sound devices"); }
-};
-
 struct Clicks : ZKAnalyticsSink {
     QStringList clicks;
     void take(const QVariantMap& event) override {
@@ -84,7 +76,6 @@ void until(const std::function<bool()>& condition) {
 }
 
 struct ApplicationTest : Test {
-    QStringList journalOfTest;
     std::shared_ptr<test::ScriptedEngine::Script> engine = std::make_shared<test::ScriptedEngine::Script>();
     struct EmptyQueue { // not what an earlier test has left
         EmptyQueue() { LQPlaylistStorageService::save({.identifier = u"mainlist"_s}); }
@@ -93,12 +84,7 @@ struct ApplicationTest : Test {
     LQPlayerService player{std::make_unique<LQAudioListPlayer>(
         std::make_unique<LQAudioPlayer>(std::make_unique<test::ScriptedEngine>(engine)))};
 
-    ApplicationTest() {
-        journal = &journalOfTest;
-        auto& all = Neighbours::all();
-        all = {};
-        all.settings = std::make_shared<Settings>();
-    }
+    ApplicationTest() { Neighbours::all() = {}; }
     ~ApplicationTest() override { Neighbours::all() = {}; }
 
     void playASong() {
@@ -116,11 +102,29 @@ struct ApplicationTest : Test {
 
 } // namespace
 
-TEST_F(ApplicationTest, StartsItsModulesInTheirOrder) {
+TEST_F(ApplicationTest, StartsWithItsWindowItsStripAndAllItsFeatures) {
+    QDir support(platform::paths::clientApplicationSupport());
+    ASSERT_TRUE(support.mkpath("Caches/of the last run"));
     AppDelegate app;
     app.applicationDidFinishLaunching();
-    EXPECT_EQ(journalOfTest, QStringList({"settings", "tray", "sound devices"}));
+    EXPECT_TRUE(support.exists("qjzapp/apps")); // of offline pages
     EXPECT_TRUE(app.window().isVisible());
+    EXPECT_TRUE(LQTraySupport::sharedInstance().strip()->isVisible());
+    EXPECT_FALSE(support.exists("Caches/of the last run"));
+}
+
+TEST_F(ApplicationTest, TheSettingsPageIsOneAndStays) {
+    AppDelegate app;
+    app.applicationDidFinishLaunching();
+    LQShell::sharedInstance().exec(u"lqcommand://showSetting"_s);
+    until([&] { return app.window().findChild<LQSettingsVC*>() != nullptr; });
+    const auto* const page = app.window().findChild<LQSettingsVC*>();
+    EXPECT_TRUE(page->isVisible());
+    LQShell::sharedInstance().exec(u"lqcommand://tab?index=1"_s);
+    until([&] { return !page->isVisible(); });
+    LQShell::sharedInstance().exec(u"lqcommand://showSetting"_s);
+    until([&] { return page->isVisible(); });
+    EXPECT_EQ(app.window().findChildren<LQSettingsVC*>().size(), 1);
 }
 
 TEST_F(ApplicationTest, APrivatePageOpensAfterSignIn) {

@@ -155,12 +155,15 @@ void LQTagLibWrapper::readFile() {
     if (file.isNull() || !file.tag())
         return;
     QByteArray sample;
-    for (size_t i = 0; i < std::size(fields); ++i) {
-        const TagLib::String text = (file.tag()->*fields[i].read)();
-        sources_[i] = saysWhatItIs(file.file(), fields[i], text)
-                          ? Source{{}, QString::fromStdWString(text.toWString())}
-                          : Source{bytesOf(text.data(TagLib::String::Latin1)), {}};
-        sample += sources_[i].bytes.repeated(fields[i].weight);
+    Source* source = sources_;
+    for (const Field& field : fields) {
+        const TagLib::String text = (file.tag()->*field.read)();
+        if (saysWhatItIs(file.file(), field, text))
+            *source = {{}, QString::fromStdWString(text.toWString())};
+        else
+            *source = {bytesOf(text.data(TagLib::String::Latin1)), {}};
+        sample += source->bytes.repeated(field.weight);
+        ++source;
     }
     encoding_ = originEncoding_ = TagEncoding::detect(sample);
     loadTags();

@@ -1,13 +1,17 @@
 #include "LQFullScreenLyricVC.h"
 
-#include "Widgets/Label/LQLabel.h"
+#include "LQMultiLineLyricVC.h"
+#include "LyricFont.h"
 
-#include <QVBoxLayout>
+#include <QStackedLayout>
 
 using namespace Qt::StringLiterals;
 
 LQFullScreenLyricVC::LQFullScreenLyricVC(QWidget* parent) : LQView(parent) {
-    auto* const label = new LQLabel(u"暂无歌词"_s, this);
-    label->setAlignment(Qt::AlignCenter);
-    (new QVBoxLayout(this))->addWidget(label);
+    auto* const lyric = new LQMultiLineLyricVC(this);
+    (new QStackedLayout(this))->addWidget(lyric);
+    lyric->lyricView()->setStyle({.normalColor = Qt::lightGray,
+                                  .playingNormalColor = Qt::white,
+                                  .playingHighlightColor = QColor(0xFF410F),
+                                  .font = LyricFont::named(u"PingVaroSC-Regular"_s, 18)});
 }

@@ -1,13 +1,23 @@
 #include "LQImmersiveLyricVC.h"
 
-#include "Widgets/Label/LQLabel.h"
+#include "LQMultiLineLyricVC.h"
+#include "LyricFont.h"
+#include "Widgets/Style/LQStyle.h"
 
-#include <QVBoxLayout>
+#include <QStackedLayout>
 
 using namespace Qt::StringLiterals;
 
 LQImmersiveLyricVC::LQImmersiveLyricVC(QWidget* parent) : LQView(parent) {
-    auto* const label = new LQLabel(u"暂无歌词"_s, this);
-    label->setAlignment(Qt::AlignCenter);
-    (new QVBoxLayout(this))->addWidget(label);
+    auto* const lyric = new LQMultiLineLyricVC(this);
+    (new QStackedLayout(this))->addWidget(lyric);
+    lyricView_ = lyric->lyricView();
+}
+
+void LQImmersiveLyricVC::viewDidChangeStyle() {
+    const auto style = LQStyle::currentStyle();
+    lyricView_->setStyle({.normalColor = style->CB1,
+                          .playingNormalColor = style->CB0,
+                          .playingHighlightColor = style->CA0,
+                          .font = LyricFont::named(u"PingVaroSC-Regular"_s, 16)});
 }

@@ -1,13 +1,53 @@
 #include "LQSingleLineLyricVC.h"
 
-#include "Widgets/Label/LQLabel.h"
+#include "LyricTips.h"
 
-#include <QVBoxLayout>
+#include <QStackedLayout>
 
-using namespace Qt::StringLiterals;
+LQSingleLineLyricVC::LQSingleLineLyricVC(QWidget* parent)
+    : LQView(parent), lyricItemView_(new LQLyricItemView(this)) {
+    setCornerRadius(4);
+    (new QStackedLayout(this))->addWidget(lyricItemView_);
+    lyricItemView_->setOpenedTranslate(true);
+    lyricItemView_->setInOneLine(true);
 
-LQSingleLineLyricVC::LQSingleLineLyricVC(QWidget* parent) : LQView(parent) {
-    auto* const label = new LQLabel(u"暂无歌词"_s, this);
-    label->setAlignment(Qt::AlignCenter);
-    (new QVBoxLayout(this))->addWidget(label);
+    connect(&dataSource_, &LQLyricDataSource::tick, this, &LQSingleLineLyricVC::showCurrentRow);
+    connect(&dataSource_, &LQLyricDataSource::loadStatusChanged, this,
+            &LQSingleLineLyricVC::updateLoadStatus);
+    dataSource_.bindMainPlayer();
+}
+
+bool LQSingleLineLyricVC::showCurrentRow() {
+    // In a pause the line before stays.
+    const Sentence* const row = dataSource_.sentenceForCurrTimestamp();
+    if (!row || row->shownText().isEmpty())
+        return false;
+    lyricItemView_->setText(row->shownText());
+    lyricItemView_->setTransText(row->transLrcText);
+    lyricItemView_->setPercent(
+        LQLyricDataHandler::percentForSentence(row, dataSource_.elapsedPlaybackTime()));
+    return true;
+}
+
+void LQSingleLineLyricVC::updateLoadStatus() {
+    const LQLyricDataSource::LoadStatus status = dataSource_.loadStatus();
+    const bool isLoaded = status == LQLyricDataSource::Loaded;
+    if (isLoaded && showCurrentRow())
+        return;
+    lyricItemView_->setText(status == LQLyricDataSource::Loading ? LyricTips::loading()
+                            : !isLoaded                          ? LyricTips::forCurrentSong(true)
+                            : dataSource_.isTimed()              ? LyricTips::slogan()
+                                                                 : LyricTips::noLyric(true));
+    lyricItemView_->setTransText({});
+    lyricItemView_->setPercent({});
+}
+
+void LQSingleLineLyricVC::showEvent(QShowEvent* event) {
+    LQView::showEvent(event);
+    dataSource_.setWatched(true);
+}
+
+void LQSingleLineLyricVC::hideEvent(QHideEvent* event) {
+    LQView::hideEvent(event);
+    dataSource_.setWatched(false);
 }

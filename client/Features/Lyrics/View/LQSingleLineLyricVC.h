@@ -1,6 +1,7 @@
 #pragma once
 
-#include "Widgets/Base/LQView.h"
+#include "LQLyricItemView.h"
+#include "Store/LQLyricDataSource.h"
 
 // The line that is being sung, on one row. Follows the player by itself; the
 // host gives it its size.
@@ -8,4 +9,17 @@ class LQSingleLineLyricVC : public LQView {
     Q_OBJECT
 public:
     explicit LQSingleLineLyricVC(QWidget* parent = nullptr);
+
+    LQLyricItemView* lyricItemView() const { return lyricItemView_; } // to choose its looks
+
+protected:
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
+
+private:
+    void updateLoadStatus();
+    bool showCurrentRow(); // false: none with words
+
+    LQLyricItemView* lyricItemView_;
+    LQLyricDataSource dataSource_;
 };

@@ -69,6 +69,7 @@ public:
     double duration() const;     // seconds; 0: not known
     double playbackTime() const; // seconds
     double progress() const;     // 0 to 1; the target while a seek is under way
+    bool isSeeking() const { return seekingProgress_ > 0; }
 
     // What the listener set, 0 to 1, whatever softens the sound at the moment.
     double volume() const;

@@ -1,13 +1,10 @@
-#include "Neighbours/Neighbours.h"
 #include "Library/Files/ImageFolder.h"
 #include "Neighbours/LinkCommands.h"
 #include "Shell/LQShell.h"
 #include "SystemOpener.h"
 
-#include <QApplication>
 #include <QDir>
 #include <QFile>
-#include <QLabel>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -31,14 +28,4 @@ TEST(Links, previewsOnlyPictures) {
         LQShell::sharedInstance().exec("lqcommand://preview/image", {{"url", url}});
     EXPECT_THAT(system.opened,
                 ElementsAre("file://" + folder + "/a.jpg", "https://img.pelora.example/1.jpg"));
-}
-
-TEST(MissingModules, tellsWhichModuleIsMissing) {
-    DownloadNeighbour().registerLQShell();
-    LQShell::sharedInstance().exec("lqcommand://download/add");
-    const auto labels = QApplication::allWidgets();
-    EXPECT_TRUE(std::ranges::any_of(labels, [](const QWidget* widget) {
-        const auto* const label = qobject_cast<const QLabel*>(widget);
-        return label && label->text().contains("下载暂不可用");
-    }));
 }

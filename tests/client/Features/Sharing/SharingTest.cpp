@@ -4,12 +4,12 @@
 
 #include "Gateway.h"
 #include "Gateway/Configuration/VNSDKConfiguration.h"
+#include "SystemOpener.h"
 #include "Widgets/Button/LQButton.h"
 #include "platform/NotificationCenter.h"
 
 #include <QApplication>
 #include <QClipboard>
-#include <QDesktopServices>
 #include <QTest>
 #include <QUrlQuery>
 #include <gmock/gmock.h>
@@ -38,23 +38,6 @@ const LQSharingItem item{
 QString value(const QUrl& url, const char* name) {
     return QUrlQuery(url).queryItemValue(QString::fromLatin1(name), QUrl::FullyDecoded);
 }
-
-// Catches what would go to the browser.
-class Browser : public QObject {
-    Q_OBJECT
-public:
-    Browser() {
-        for (const char* scheme : {"http", "https"})
-            QDesktopServices::setUrlHandler(QString::fromLatin1(scheme), this, "open");
-    }
-    ~Browser() override {
-        for (const char* scheme : {"http", "https"})
-            QDesktopServices::unsetUrlHandler(QString::fromLatin1(scheme));
-    }
-    QList<QUrl> opened;
-public slots:
-    void open(const QUrl& url) { opened << url; }
-};
 
 QList<LQButton*> buttons() {
     QList<LQButton*> found;
@@ -87,7 +70,7 @@ protected:
         });
     }
 
-    Browser browser;
+    SystemOpener browser;
 };
 
 } // namespace
@@ -159,8 +142,8 @@ TEST_F(SharingTest, AShortLinkIsAskedForWithBothKeys) {
     space.shareItem(elsewhere);
     space.shareItem(item);
     ASSERT_TRUE(QTest::qWaitFor([&] { return browser.opened.size() == 2; }));
-    EXPECT_EQ(value(browser.opened[0], "url"), elsewhere.url);
-    EXPECT_TRUE(value(browser.opened[1], "url").contains(u"/s/"_s));
+    EXPECT_EQ(value(QUrl(browser.opened[0]), "url"), elsewhere.url);
+    EXPECT_TRUE(value(QUrl(browser.opened[1]), "url").contains(u"/s/"_s));
     EXPECT_THAT(keys(), ElementsAre(SharePages::microblogKeyA()));
 
     service().clearRequests();
@@ -171,5 +154,3 @@ TEST_F(SharingTest, AShortLinkIsAskedForWithBothKeys) {
     EXPECT_THAT(keys(), ElementsAre(SharePages::microblogKeyA(), SharePages::microblogKeyB()));
     EXPECT_EQ(browser.opened.size(), 2);
 }
-
-#include "SharingTest.moc"

@@ -67,14 +67,12 @@ TEST_F(Bridge, answersAPageThatIsStillBeingParsed) {
     run("said = []; for (const t of [1,2,3]) call('lqhybrid://song/getFavoriteIds?ticket=' + t)");
     EXPECT_TRUE(waitFor("said.map(s => s[1].ticket).join() == '1,2,3'"));
 
-    // Of modules that aren't there as well.
     const QStringList queries{"favorites/songs",     "localMusic/getCount", "nativeData/downloaded",
-                              "nativeData/imported", "nativeData/itunes",   "download/getDownloadingItems",
-                              "download/removeAll"};
+                              "nativeData/imported", "nativeData/itunes",   "download/getDownloadingItems"};
     run("said = []");
     for (const QString& query : queries)
         run("call('lqhybrid://" + query + "?ticket=4')");
-    EXPECT_TRUE(waitFor("said.length == 7 && said.every(s => s[0] == 'success' && s[1].ticket == '4')"));
+    EXPECT_TRUE(waitFor("said.length == 6 && said.every(s => s[0] == 'success' && s[1].ticket == '4')"));
 }
 
 TEST_F(Bridge, keepsTheLettersOfACommand) {

@@ -2,8 +2,10 @@
 #include "Library/Files/FileIcon.h"
 #include "Library/Files/ImageFolder.h"
 #include "Library/Files/LQAudioTagUtil.h"
+#include "Library/Files/LQLocalSongEncryptor.h"
 #include "Library/Files/LQLocalSongFileManager.h"
 #include "Library/Files/LQSongCacheManager.h"
+#include "Library/Files/LQTagLibWrapper.h"
 #include "Library/LocalMusic/LQITunesMusicManager.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
 #include "SampleFiles.h"
@@ -223,6 +225,24 @@ TEST_F(LocalMusicTest, AnOfflineSongIsScrambledAndStaysSo) {
     test::writeFile(text.toStdString(), "no song");
     EXPECT_FALSE(LQLocalMusic::importDownloadSong(remoteSong(9, true), text));
     EXPECT_FALSE(LQLocalMusic::isLocalSongBySongId(9));
+}
+
+TEST_F(LocalMusicTest, AScrambledSongGetsNoTags) {
+    const QString path = place(sound("one.mp3"), "song.mp3"), text = folder.filePath("text.mp3");
+    ASSERT_TRUE(LQLocalSongEncryptor::encryptFileWithPath(path));
+    const std::string before = test::readFile(path.toStdString());
+    EXPECT_TRUE(LQLocalSongEncryptor::encryptFileWithPath(path)); // is already
+    LQTagLibWrapper tags(path);
+    tags.readFile();
+    tags.texts.title = "new";
+    tags.artwork = QImage(8, 8, QImage::Format_RGB32);
+    EXPECT_TRUE(tags.save(true));
+    EXPECT_EQ(test::readFile(path.toStdString()), before);
+
+    test::writeFile(text.toStdString(), "no song");
+    EXPECT_FALSE(LQLocalSongEncryptor::encryptFileWithPath(text));
+    EXPECT_FALSE(LQLocalSongEncryptor::encryptFileWithPath(folder.filePath("missing")));
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList({"song.mp3", "text.mp3"}));
 }
 
 TEST_F(LocalMusicTest, GroupsForPages) {

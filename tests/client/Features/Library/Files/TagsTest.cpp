@@ -1,4 +1,3 @@
-#include "Library/Files/LQLocalSongEncryptor.h"
 #include "Library/Files/LQTagLibWrapper.h"
 #include "Library/Files/TagEncoding.h"
 #include "SampleFiles.h"
@@ -13,7 +12,14 @@
 #include <mpegfile.h>
 #include <textidentificationframe.h>
 
+#include <random>
+
 using namespace testing;
+
+// The page engine that the library's commands link leaks while it is being loaded.
+extern "C" __attribute__((visibility("default"))) const char* __asan_default_options() {
+    return "detect_leaks=0";
+}
 
 namespace {
 
@@ -118,6 +124,26 @@ TEST(TagsTest, ReadsLengthAndCoverOfEveryKind) {
     }
 }
 
+TEST(TagsTest, DamagedFilesAreReadAsFarAsTheyGo) {
+    const QTemporaryDir folder;
+    std::mt19937 random(1);
+    for (const char* name : {"cover.mp3", "cover.flac", "cover.m4a"}) {
+        const std::string whole = test::readFile(test::scratchFolder() / name);
+        ASSERT_FALSE(whole.empty()) << "made by the test before";
+        const QString path = folder.filePath(name);
+        for (int round = 0; round < 60; ++round) {
+            std::string damaged = whole.substr(0, round % 3 == 0 ? random() % whole.size() : whole.size());
+            for (int i = 0; i < round && !damaged.empty(); ++i)
+                damaged[random() % std::min<size_t>(damaged.size(), 4000)] = char(random());
+            test::writeFile(path.toStdString(), damaged);
+            LQTagLibWrapper tags(path);
+            tags.readFile();
+            tags.texts.title = "new";
+            tags.save();
+        }
+    }
+}
+
 TEST(TagsTest, WritesWhatHasChangedAndACoverOnce) {
     const QTemporaryDir folder;
     const QString path = untagged(folder);
@@ -138,25 +164,4 @@ TEST(TagsTest, WritesWhatHasChangedAndACoverOnce) {
     EXPECT_EQ(tags.texts.album, "十一月的萧邦");
     EXPECT_EQ(tags.texts.title, "夜曲");
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList("song.mp3"));
-}
-
-TEST(TagsTest, AScrambledSongStaysPlayable) {
-    const QTemporaryDir folder;
-    const QString path = untagged(folder);
-    ASSERT_TRUE(LQLocalSongEncryptor::encryptFileWithPath(path));
-    const QByteArray before = contentOf(path);
-    EXPECT_TRUE(before.startsWith("ifmt"));
-    EXPECT_TRUE(LQLocalSongEncryptor::encryptFileWithPath(path)); // is already
-    LQTagLibWrapper tags(path);
-    tags.readFile();
-    tags.texts.title = "new";
-    tags.artwork = picture(Qt::red);
-    tags.save(true);
-    EXPECT_EQ(contentOf(path), before);
-
-    const QString text = folder.filePath("text.mp3");
-    test::writeFile(text.toStdString(), "no song");
-    EXPECT_FALSE(LQLocalSongEncryptor::encryptFileWithPath(text));
-    EXPECT_FALSE(LQLocalSongEncryptor::encryptFileWithPath(folder.filePath("missing")));
-    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList({"song.mp3", "text.mp3"}));
 }

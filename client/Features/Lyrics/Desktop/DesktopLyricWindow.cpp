@@ -1,0 +1,161 @@
+#include "DesktopLyricWindow.h"
+
+#include "DesktopLyricGeometry.h"
+#include "LQLyric.h"
+#include "Settings/LQGlobalConfiguration.h"
+#include "View/LQSingleLineLyricVC.h"
+#include "View/LyricFont.h"
+#include "Widgets/Button/LQIconButton.h"
+#include "Widgets/Style/LQStyle.h"
+#include "platform/NotificationCenter.h"
+#include "platform/WindowEffects.h"
+
+#include <QGuiApplication>
+#include <QMouseEvent>
+#include <QScreen>
+#include <QWindow>
+
+using namespace Qt::StringLiterals;
+using platform::NotificationCenter;
+
+namespace {
+
+constexpr int sideMargin = 60; // the close button's room
+constexpr int gripWidth = 8;   // of the edges that resize
+
+// See DesktopLyricGeometry::flipped().
+QRectF flipped(const QRectF& frame) {
+    return DesktopLyricGeometry::flipped(frame, QGuiApplication::primaryScreen()->geometry().height());
+}
+
+void postHidden(bool hidden) {
+    NotificationCenter::defaultCenter().post(kLQLyricToggleNotification, nullptr, {{u"hidden"_s, hidden}});
+}
+
+} // namespace
+
+DesktopLyricWindow::DesktopLyricWindow()
+    : seeThrough_(platform::canSeeThroughWindows()), lyric_(new LQSingleLineLyricVC(this)),
+      closeButton_(new LQToolbarButton(u"common-close-dark"_s, this)) {
+    setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
+    setAttribute(Qt::WA_TranslucentBackground, seeThrough_);
+    setWindowTitle(u"桌面歌词"_s);
+    setMinimumSize(DesktopLyricGeometry::minSize);
+    setMaximumSize(DesktopLyricGeometry::maxSize);
+    setCornerRadius(4);
+    setMouseTracking(true);
+    setFocusPolicy(Qt::StrongFocus); // so that a click doesn't go on to the close button
+    setFocus();
+    lyric_->setAttribute(Qt::WA_TransparentForMouseEvents);
+    closeButton_->setGeometry(10, 10, 32, 32);
+    closeButton_->setAccessibleName(u"关闭桌面歌词"_s);
+    connect(closeButton_, &LQToolbarButton::clicked, this, &QWidget::close);
+
+    applySettings();
+    NotificationCenter::defaultCenter().addObserver(
+        this, LQLyricStyleDidChangeNotification, [this](const auto&) {
+            applySettings();
+            // Its lower left corner stays.
+            const int fontSize = int(LQGlobalConfiguration::desktopLyricFontSize());
+            const QSize size = DesktopLyricGeometry::windowSizeForFontSize(fontSize)
+                                   .expandedTo(minimumSize())
+                                   .boundedTo(maximumSize());
+            setGeometry({geometry().bottomLeft() - QPoint(0, size.height() - 1), size});
+        });
+}
+
+void DesktopLyricWindow::appear() {
+    postHidden(false);
+    if (isActiveWindow())
+        return;
+    QList<QRectF> screens;
+    for (const QScreen* const screen : QGuiApplication::screens())
+        screens << flipped(screen->geometry());
+    const QRectF frame = isVisible() ? flipped(geometry()) : LQGlobalConfiguration::desktopLyricFrame();
+    setGeometry(flipped(DesktopLyricGeometry::visibleDesktopWindowFrame(frame, screens)).toRect());
+    show();
+    raise();
+    activateWindow();
+}
+
+void DesktopLyricWindow::applySettings() {
+    LQLyricItemView* const item = lyric_->lyricItemView();
+    item->setHighlightColor(LQGlobalConfiguration::desktopLyricFontColor());
+    item->setTextAlignment(LQGlobalConfiguration::desktopLyricAlignment());
+    setFontSize(int(LQGlobalConfiguration::desktopLyricFontSize()));
+}
+
+void DesktopLyricWindow::setFontSize(int fontSize) {
+    lyric_->lyricItemView()->setTextFont(
+        LyricFont::named(LQGlobalConfiguration::desktopLyricFontName(), fontSize));
+}
+
+void DesktopLyricWindow::resizeEvent(QResizeEvent* event) {
+    LQView::resizeEvent(event);
+    lyric_->setGeometry(rect().adjusted(sideMargin, 0, -sideMargin, 0));
+    if (!event->oldSize().isValid())
+        return; // its first size, which goes with any font
+    const int fontSize = DesktopLyricGeometry::fontSizeForWindowSize(size());
+    setFontSize(fontSize);
+    LQGlobalConfiguration::setDesktopLyricFontSize(uint(fontSize));
+    NotificationCenter::defaultCenter().post(LQLyricDesktopWindowDidResizeNotification, this,
+                                             {{u"fontSize"_s, fontSize}});
+}
+
+void DesktopLyricWindow::closeEvent(QCloseEvent* event) {
+    LQView::closeEvent(event);
+    LQGlobalConfiguration::setDesktopLyricFrame(flipped(geometry()));
+    hide(); // before anybody asks whether it is
+    postHidden(true);
+}
+
+void DesktopLyricWindow::viewDidChangeStyle() {
+    showFrame(underMouse());
+}
+
+void DesktopLyricWindow::showFrame(bool shows) {
+    const auto style = LQStyle::currentStyle();
+    const bool hasBackground = shows || !seeThrough_;
+    setBackgroundColor(hasBackground ? style->CC1 : QColor());
+    setBorder(hasBackground ? 0.5 : 0, style->CL2);
+    closeButton_->setVisible(shows);
+}
+
+void DesktopLyricWindow::enterEvent(QEnterEvent* event) {
+    LQView::enterEvent(event);
+    showFrame(true);
+}
+
+void DesktopLyricWindow::leaveEvent(QEvent* event) {
+    LQView::leaveEvent(event);
+    showFrame(false);
+}
+
+Qt::Edges DesktopLyricWindow::edgesAt(const QPoint& point) const {
+    Qt::Edges edges;
+    edges.setFlag(Qt::LeftEdge, point.x() < gripWidth);
+    edges.setFlag(Qt::RightEdge, point.x() >= width() - gripWidth);
+    edges.setFlag(Qt::TopEdge, point.y() < gripWidth);
+    edges.setFlag(Qt::BottomEdge, point.y() >= height() - gripWidth);
+    return edges;
+}
+
+void DesktopLyricWindow::mouseMoveEvent(QMouseEvent* event) {
+    const Qt::Edges edges = edgesAt(event->position().toPoint());
+    const bool isHorizontal = edges & (Qt::LeftEdge | Qt::RightEdge);
+    const bool isVertical = edges & (Qt::TopEdge | Qt::BottomEdge);
+    const bool isFalling = edges.testFlag(Qt::LeftEdge) == edges.testFlag(Qt::TopEdge); // like a backslash
+    setCursor(isHorizontal && isVertical ? (isFalling ? Qt::SizeFDiagCursor : Qt::SizeBDiagCursor)
+              : isHorizontal             ? Qt::SizeHorCursor
+              : isVertical               ? Qt::SizeVerCursor
+                                         : Qt::ArrowCursor);
+}
+
+void DesktopLyricWindow::mousePressEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton)
+        return;
+    if (const Qt::Edges edges = edgesAt(event->position().toPoint()))
+        windowHandle()->startSystemResize(edges);
+    else
+        windowHandle()->startSystemMove();
+}

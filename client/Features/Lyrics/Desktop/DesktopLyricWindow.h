@@ -1,0 +1,36 @@
+#pragma once
+
+#include "Widgets/Base/LQView.h"
+
+class LQSingleLineLyricVC;
+class LQToolbarButton;
+
+// See-through but for its text, until the pointer comes: then it has a frame and
+// a close button. Dragged by its inside, resized by its edges.
+class DesktopLyricWindow : public LQView {
+    Q_OBJECT
+public:
+    DesktopLyricWindow();
+
+    void appear(); // to the front, where it was
+
+    void viewDidChangeStyle() override;
+
+protected:
+    void enterEvent(QEnterEvent* event) override;
+    void leaveEvent(QEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void closeEvent(QCloseEvent* event) override;
+
+private:
+    void applySettings();
+    void setFontSize(int fontSize);
+    void showFrame(bool shows);
+    Qt::Edges edgesAt(const QPoint& point) const;
+
+    const bool seeThrough_;
+    LQSingleLineLyricVC* lyric_;
+    LQToolbarButton* closeButton_;
+};

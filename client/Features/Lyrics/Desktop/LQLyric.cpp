@@ -1,0 +1,35 @@
+#include "LQLyric.h"
+
+#include "DesktopLyricWindow.h"
+#include "Widgets/Window/LQWindow.h"
+
+namespace {
+
+// Made when it is first shown.
+QPointer<DesktopLyricWindow> window;
+
+struct Owner : QObject {
+    Owner() : QObject(LQWindow::ownerUntilTheEnd()) { window = &window_; }
+    DesktopLyricWindow window_;
+};
+
+} // namespace
+
+bool LQLyric::desktopLyricHidden() {
+    return !window || !window->isVisible();
+}
+
+void LQLyric::toggleDesktopLyricWindow() {
+    desktopLyricHidden() ? showDesktopLyricWindow() : dismissDesktopLyricWindow();
+}
+
+void LQLyric::showDesktopLyricWindow() {
+    if (!window)
+        new Owner; // its parent's
+    window->appear();
+}
+
+void LQLyric::dismissDesktopLyricWindow() {
+    if (window)
+        window->close();
+}

@@ -1,0 +1,134 @@
+#include "LQLyricListView.h"
+
+#include "Document/LQLyricDataHandler.h"
+#include "LQLyricItemView.h"
+#include "LyricFont.h"
+#include "Widgets/Label/LQLabel.h"
+#include "Widgets/Section/LQTableView.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr double rowPadding = 7.5;
+const QString cellIdentifier = u"lyricCell"_s;
+
+} // namespace
+
+class LQLyricListView::Cell : public LQTableViewCell {
+public:
+    explicit Cell(QWidget* parent) : LQTableViewCell(parent) { item->setOpenedTranslate(true); }
+
+    LQLyricItemView* const item = new LQLyricItemView(this);
+
+protected:
+    void layoutSubviews() override {
+        LQTableViewCell::layoutSubviews();
+        item->setGeometry(rect().adjusted(0, 1, 0, -1));
+    }
+};
+
+LQLyricListView::LQLyricListView(QWidget* parent)
+    : LQView(parent), table_(new LQTableView(this)),
+      noDataLabel_(new LQLabel(u"无歌词"_s, this)), style_{.normalColor = Qt::lightGray,
+                                                           .playingNormalColor = QColor(0x4A4A4A),
+                                                           .playingHighlightColor = QColor(0xFF410F),
+                                                           .font = LyricFont::named(u"PingVaroSC-Regular"_s,
+                                                                                    16)} {
+    noDataLabel_->setAlignment(Qt::AlignCenter);
+    noDataLabel_->hide();
+    table_->setBackgroundColor(Qt::transparent);
+    table_->setShowsVerticalScrollIndicator(false);
+    table_->setFocusPolicy(Qt::NoFocus); // there is nothing to choose
+    table_->registerCell<Cell>(cellIdentifier);
+    table_->setDataSource(this, {.numberOfRowsInSection = [this](int) { return int(formatted_.rows.size()); },
+                                 .cellForRowAtIndexPath =
+                                     [this](const LQIndexPath& path) {
+                                         auto* const cell = static_cast<Cell*>(
+                                             table_->dequeueReusableCellWithIdentifier(cellIdentifier));
+                                         styleRow(*cell, path.row);
+                                         return cell;
+                                     }});
+    table_->setDelegate(this, {.heightForRowAtIndexPath =
+                                   [this](const LQIndexPath& path) {
+                                       const Sentence& row = formatted_.rows[path.row];
+                                       return LQLyricItemView::heightForPreferredWidth(
+                                           width(), rowPadding, row.shownText(), row.transLrcText,
+                                           style_.font);
+                                   },
+                               .shouldSelectRowAtIndexPath = [](const LQIndexPath&) { return false; }});
+}
+
+void LQLyricListView::setStyle(const Style& style) {
+    style_ = style;
+    noDataLabel_->setTextColor(style.normalColor);
+    noDataLabel_->setFont(style.font);
+    reload();
+}
+
+void LQLyricListView::setLyricData(const LyricPtr& lyric) {
+    isTimed_ = lyric && lyric->lrcType != LyricTypeTxt;
+    if (isTimed_)
+        formatted_ = FormattedLyric::format(*lyric);
+    else if (lyric)
+        formatted_.rows = {{.text = u"\n文本歌词:\n\n%1\n"_s.arg(lyric->allText)}};
+    else
+        formatted_ = {};
+    currentRow_ = -1;
+    table_->setVisible(!formatted_.rows.isEmpty());
+    noDataLabel_->setVisible(formatted_.rows.isEmpty());
+    reload();
+}
+
+void LQLyricListView::reload() {
+    table_->reloadData();
+    scrollToCurrentRow(false);
+}
+
+void LQLyricListView::seekTimestamp(double ms) {
+    timestamp_ = ms;
+    if (!isTimed_)
+        return;
+    const qsizetype before = std::exchange(currentRow_, formatted_.highlightRow(qint64(ms)));
+    if (currentRow_ != before) {
+        if (Cell* const cell = cellOf(before))
+            styleRow(*cell, before);
+        // A new lyric is just there, at its place; from then on it glides.
+        scrollToCurrentRow(before >= 0);
+        if (Cell* const cell = cellOf(currentRow_))
+            styleRow(*cell, currentRow_);
+    } else if (Cell* const cell = cellOf(currentRow_)) {
+        cell->item->setPercent(
+            LQLyricDataHandler::percentForSentence(formatted_.sentence(currentRow_), timestamp_));
+    }
+}
+
+void LQLyricListView::scrollToCurrentRow(bool animated) {
+    if (currentRow_ >= 0)
+        table_->scrollToRowAtIndexPath({0, int(currentRow_)}, LQTableViewScrollPosition::Middle, animated);
+}
+
+void LQLyricListView::styleRow(Cell& cell, qsizetype row) const {
+    const Sentence& sentence = formatted_.rows[row];
+    const bool isCurrent = row == currentRow_;
+    LQLyricItemView& item = *cell.item;
+    item.setTextFont(style_.font);
+    item.setTextAlignment(style_.textAlignment);
+    item.setTextColor(isCurrent ? style_.playingNormalColor : style_.normalColor);
+    item.setHighlightColor(style_.playingHighlightColor);
+    item.setText(sentence.shownText());
+    item.setTransText(sentence.transLrcText);
+    item.setPercent(isCurrent ? LQLyricDataHandler::percentForSentence(&sentence, timestamp_)
+                              : LyricPercent{0, 0});
+}
+
+LQLyricListView::Cell* LQLyricListView::cellOf(qsizetype row) const {
+    return row < 0 ? nullptr : static_cast<Cell*>(table_->cellForIndexPath({0, int(row)}));
+}
+
+void LQLyricListView::resizeEvent(QResizeEvent* event) {
+    LQView::resizeEvent(event);
+    table_->setGeometry(rect());
+    noDataLabel_->setGeometry(rect());
+    reload();
+}

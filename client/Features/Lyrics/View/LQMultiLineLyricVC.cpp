@@ -1,0 +1,43 @@
+#include "LQMultiLineLyricVC.h"
+
+#include "LyricTips.h"
+#include "Widgets/Label/LQLabel.h"
+
+#include <QStackedLayout>
+
+LQMultiLineLyricVC::LQMultiLineLyricVC(QWidget* parent)
+    : LQView(parent), lyricView_(new LQLyricListView(this)), tipsLabel_(new LQLabel(this)) {
+    tipsLabel_->setAlignment(Qt::AlignCenter);
+    tipsLabel_->setTextColor(Qt::lightGray);
+    auto* const layout = new QStackedLayout(this);
+    layout->addWidget(lyricView_);
+    layout->addWidget(tipsLabel_);
+
+    connect(&dataSource_, &LQLyricDataSource::tick, lyricView_, &LQLyricListView::seekTimestamp);
+    connect(&dataSource_, &LQLyricDataSource::loadStatusChanged, this, &LQMultiLineLyricVC::updateLoadStatus);
+    dataSource_.bindMainPlayer();
+}
+
+void LQMultiLineLyricVC::updateLoadStatus() {
+    const LQLyricDataSource::LoadStatus status = dataSource_.loadStatus();
+    auto* const shown = static_cast<QStackedLayout*>(layout());
+    if (status == LQLyricDataSource::Loaded) {
+        lyricView_->setLyricData(dataSource_.lyricData());
+        lyricView_->seekTimestamp(dataSource_.elapsedPlaybackTime());
+        shown->setCurrentWidget(lyricView_);
+        return;
+    }
+    tipsLabel_->setText(status == LQLyricDataSource::Loading ? LyricTips::loading()
+                                                             : LyricTips::forCurrentSong(false));
+    shown->setCurrentWidget(tipsLabel_);
+}
+
+void LQMultiLineLyricVC::showEvent(QShowEvent* event) {
+    LQView::showEvent(event);
+    dataSource_.setWatched(true);
+}
+
+void LQMultiLineLyricVC::hideEvent(QHideEvent* event) {
+    LQView::hideEvent(event);
+    dataSource_.setWatched(false);
+}

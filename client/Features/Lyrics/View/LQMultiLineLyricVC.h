@@ -1,0 +1,24 @@
+#pragma once
+
+#include "LQLyricListView.h"
+#include "Store/LQLyricDataSource.h"
+
+// The playing song's whole lyric, or why there is none.
+class LQMultiLineLyricVC : public LQView {
+    Q_OBJECT
+public:
+    explicit LQMultiLineLyricVC(QWidget* parent = nullptr);
+
+    LQLyricListView* lyricView() const { return lyricView_; }
+
+protected:
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
+
+private:
+    void updateLoadStatus();
+
+    LQLyricListView* lyricView_;
+    LQLabel* tipsLabel_;
+    LQLyricDataSource dataSource_;
+};

@@ -1,0 +1,94 @@
+#include "../Player/Service/PlayerFixture.h"
+#include "Desktop/DesktopLyricGeometry.h"
+#include "Desktop/LQLyric.h"
+#include "Settings/LQGlobalConfiguration.h"
+#include "platform/NotificationCenter.h"
+
+using namespace testing;
+using namespace DesktopLyricGeometry;
+
+TEST(DesktopLyricGeometry, StaysWhereHalfOfItIsSeen) {
+    const QRectF usual(300, 50, 800, 100);
+    const QList<QRectF> one{{0, 0, 1920, 1080}};
+    const QList<QRectF> two{{0, 0, 1920, 1080}, {1920, 0, 1920, 1080}};
+    struct Case {
+        QRectF frame;
+        QList<QRectF> screens;
+        bool stays;
+    };
+    for (const auto& [frame, screens, stays] :
+         {Case{{1520, 50, 800, 100}, one, true}, Case{{1521, 50, 800, 100}, one, false},
+          Case{{0, -50, 800, 100}, one, true}, Case{{0, -51, 800, 100}, one, false},
+          Case{{2500, 50, 800, 100}, two, true}, Case{{2500, 50, 800, 100}, one, false},
+          Case{{}, one, false}})
+        EXPECT_EQ(visibleDesktopWindowFrame(frame, screens), stays ? frame : usual)
+            << frame.x() << " " << frame.y();
+    EXPECT_EQ(flipped({300, 50, 800, 100}, 1080), QRectF(300, 930, 800, 100));
+}
+
+TEST(DesktopLyricGeometry, FontAndWindowGrowTogether) {
+    EXPECT_EQ(windowSizeForFontSize(30).width(), 712);
+    EXPECT_EQ(windowSizeForFontSize(18), QSize(496, 62));
+    EXPECT_EQ(windowSizeForFontSize(31), windowSizeForFontSize(30));
+    for (int fontSize = minFontSize; fontSize <= maxFontSize; fontSize += fontSizeGap) {
+        const QSize size = windowSizeForFontSize(fontSize);
+        EXPECT_EQ(fontSizeForWindowSize(size), fontSize);
+        EXPECT_EQ(fontSizeForWindowSize(size.expandedTo(minSize).boundedTo(maxSize)), fontSize);
+        EXPECT_EQ(fontSizeForWindowSize(size - QSize(1, 0)), std::max(fontSize - fontSizeGap, minFontSize));
+    }
+    for (const int unknown : {-5, 0, 17, 45, 1000}) // whatever a stored setting says
+        EXPECT_EQ(windowSizeForFontSize(unknown), windowSizeForFontSize(unknown < 18 ? 18 : 44));
+}
+
+namespace {
+
+struct DesktopLyricTest : PlayerFixture {
+    static QWidget* lyricWindow() {
+        for (QWidget* const widget : QApplication::topLevelWidgets())
+            if (widget->windowTitle() == u"桌面歌词")
+                return widget;
+        return nullptr;
+    }
+};
+
+} // namespace
+
+TEST_F(DesktopLyricTest, ComesAndGoesAndRemembersItsPlace) {
+    QObject observer;
+    QList<bool> hidden;
+    QList<int> fontSizes;
+    auto& center = platform::NotificationCenter::defaultCenter();
+    center.addObserver(&observer, kLQLyricToggleNotification,
+                       [&](const auto& notification) { hidden << notification.userInfo["hidden"].toBool(); });
+    center.addObserver(&observer, LQLyricDesktopWindowDidResizeNotification, [&](const auto& notification) {
+        fontSizes << notification.userInfo["fontSize"].toInt();
+    });
+
+    EXPECT_TRUE(LQLyric::desktopLyricHidden());
+    LQLyric::toggleDesktopLyricWindow();
+    EXPECT_FALSE(LQLyric::desktopLyricHidden());
+    QWidget* const shown = lyricWindow();
+    ASSERT_TRUE(shown);
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(shown));
+    const int screenHeight = shown->screen()->geometry().height();
+    EXPECT_EQ(shown->geometry(), QRect(300, screenHeight - 150, 800, 100));
+    EXPECT_EQ(LQGlobalConfiguration::desktopLyricFontSize(), 30); // the first size changes nothing
+
+    LQGlobalConfiguration::setDesktopLyricFontSize(25);
+    center.post(LQLyricStyleDidChangeNotification);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !fontSizes.isEmpty(); }));
+    EXPECT_EQ(fontSizes.last(), 24);
+    EXPECT_EQ(LQGlobalConfiguration::desktopLyricFontSize(), 24);
+    EXPECT_EQ(shown->geometry().bottomLeft(), QPoint(300, screenHeight - 51));
+
+    shown->move(200, 100);
+    LQLyric::toggleDesktopLyricWindow();
+    EXPECT_TRUE(LQLyric::desktopLyricHidden());
+    EXPECT_THAT(hidden, ElementsAre(false, true));
+    const QRectF kept = LQGlobalConfiguration::desktopLyricFrame();
+    EXPECT_EQ(kept.topLeft(), QPointF(200, screenHeight - 100 - shown->height()));
+
+    LQLyric::toggleDesktopLyricWindow();
+    EXPECT_EQ(shown->pos(), QPoint(200, 100));
+    LQLyric::dismissDesktopLyricWindow();
+}

@@ -1,0 +1,144 @@
+#include "../Player/Service/PlayerFixture.h"
+#include "View/LQMultiLineLyricVC.h"
+#include "View/LQSingleLineLyricVC.h"
+#include "Widgets/Label/LQLabel.h"
+
+using namespace testing;
+
+namespace {
+
+// Which of the two colours are found in a part of the picture.
+struct Colors {
+    bool plain = false;
+    bool highlight = false;
+    friend bool operator==(const Colors&, const Colors&) = default;
+};
+
+void PrintTo(const Colors& colors, std::ostream* stream) {
+    *stream << (colors.plain ? "plain " : "") << (colors.highlight ? "highlight" : "");
+}
+
+struct LyricItemViewTest : Test {
+    LyricItemViewTest() {
+        view.setTextColor(Qt::blue);
+        view.setHighlightColor(Qt::red);
+        QFont font = view.textFont();
+        font.setPixelSize(20);
+        view.setTextFont(font);
+        view.setBackgroundColor(Qt::black);
+    }
+    Colors colorsIn(const QRect& part) {
+        const QImage image = view.grab(part).toImage();
+        Colors found;
+        for (int y = 0; y < image.height(); ++y)
+            for (int x = 0; x < image.width(); ++x) {
+                found.plain |= image.pixelColor(x, y).blue() > 0;
+                found.highlight |= image.pixelColor(x, y).red() > 0;
+            }
+        return found;
+    }
+
+    const Colors plain{.plain = true};
+    const Colors highlight{.highlight = true};
+    LQLyricItemView view;
+};
+
+} // namespace
+
+TEST_F(LyricItemViewTest, HighlightsOneLineFromTheLeft) {
+    view.resize(400, 40);
+    view.setInOneLine(true);
+    view.setText(QString(10, u'雨'));
+    view.setPercent({.play = 0.5, .tint = 0.5});
+    EXPECT_EQ(colorsIn({0, 0, 200, 40}), highlight);
+    EXPECT_EQ(colorsIn({200, 0, 200, 40}), plain);
+    EXPECT_EQ(colorsIn({0, 0, 100, 40}), Colors()); // the text is in the middle
+
+    // Too long: first its beginning, then its end.
+    view.setText(QString(20, u'雨') + QString(20, u' ') + u'雨');
+    view.setPercent({.play = 0.4, .tint = 0});
+    EXPECT_EQ(colorsIn({380, 0, 20, 40}), plain);
+    view.setPercent({.play = 0.5, .tint = 0});
+    EXPECT_EQ(colorsIn({340, 0, 30, 40}), Colors());
+    EXPECT_EQ(colorsIn({370, 0, 30, 40}), plain);
+}
+
+TEST_F(LyricItemViewTest, HighlightsAWrappedTextLineByLine) {
+    const QString text(30, u'雨');
+    const int height = LQLyricItemView::heightForPreferredWidth(205, 0, text, {}, view.textFont());
+    view.resize(205, height);
+    view.setTextAlignment(LyricAlignLeft);
+    view.setText(text);
+    view.setPercent({.play = 0.5, .tint = 0.5});
+    const int line = height / 3;
+    EXPECT_EQ(colorsIn({0, 0, 205, line}), highlight);
+    EXPECT_EQ(colorsIn({0, line, 100, line}), highlight);
+    EXPECT_EQ(colorsIn({100, line, 105, line}), plain);
+    EXPECT_EQ(colorsIn({0, 2 * line, 205, line}), plain);
+
+    const double withTranslation =
+        LQLyricItemView::heightForPreferredWidth(205, 7.5, text, "x", view.textFont());
+    EXPECT_EQ(withTranslation, height + 15 + 2 + line);
+}
+
+namespace {
+
+struct LyricControllersTest : PlayerFixture {
+    LyricControllersTest() {
+        lines.resize(300, 150);
+        lines.show();
+        line.resize(300, 40);
+        line.show();
+    }
+    // The rows in sight that are being sung or have been.
+    QList<const LQLyricItemView*> tinted() const {
+        QList<const LQLyricItemView*> items = lines.findChildren<const LQLyricItemView*>();
+        items.removeIf([](const auto* item) { return !item->isVisible() || item->percent().tint <= 0; });
+        return items;
+    }
+    LQMultiLineLyricVC lines;
+    LQSingleLineLyricVC line;
+};
+
+} // namespace
+
+TEST_F(LyricControllersTest, SayWhyThereIsNoLyric) {
+    const auto tips = [this] {
+        for (const auto* const label : lines.findChildren<const LQLabel*>())
+            if (label->isVisible())
+                return label->attributedStringValue().text;
+        return QString();
+    };
+    EXPECT_EQ(tips(), "Pelora音乐·Sonavel");
+    EXPECT_EQ(line.lyricItemView()->text(), "Pelora音乐·听见每一首歌");
+    struct Case {
+        const char *song, *lines, *line;
+    };
+    for (const auto& [song, linesText, lineText] :
+         {Case{"1012", "暂无歌词", "暂无动态歌词"},         // an error page in its place
+          Case{"1022", "纯音乐，请欣赏", "纯音乐，请欣赏"}, // instrumental
+          Case{"1004", "", "暂无动态歌词"}}) {              // a plain text
+        player.playWithSongIds({song}, "mainlist");
+        playing();
+        EXPECT_TRUE(QTest::qWaitFor([&, expected = QString(lineText)] {
+            return line.lyricItemView()->text() == expected;
+        })) << song;
+        EXPECT_TRUE(QTest::qWaitFor([&, expected = QString(linesText)] { return tips() == expected; }))
+            << song;
+    }
+}
+
+TEST_F(LyricControllersTest, FollowTheSong) {
+    player.playWithSongIds({"1005"}, "mainlist"); // a line every four seconds
+    playing();
+    for (const int second : {18, 22}) {
+        engine->position = second * 1000;
+        ASSERT_TRUE(QTest::qWaitFor([&] { return tinted().size() == 1 && tinted()[0]->percent().tint < 1; }));
+        QTest::qWait(600); // the list glides
+        ASSERT_EQ(tinted().size(), 1);
+        const LQLyricItemView& row = *tinted()[0];
+        EXPECT_EQ(row.text(), line.lyricItemView()->text());
+        EXPECT_DOUBLE_EQ(row.percent().tint, line.lyricItemView()->percent().tint);
+        EXPECT_NEAR(row.mapTo(&lines, row.rect().center()).y(), 75, 2);
+    }
+}
