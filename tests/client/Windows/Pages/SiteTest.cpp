@@ -113,9 +113,13 @@ TEST_F(Site, listsPlaysAndDeletesSongsOfThisMachine) {
     run("document.querySelectorAll('nav button')[1].click()");
     EXPECT_TRUE(waitFor("document.querySelector('h2')?.textContent == 'Beta'"));
     EXPECT_TRUE(waitFor("document.querySelector('.song').dataset.playing == ''"));
+    run("window.heard = []; const fire = LqHybrid.fireEvent;"
+        "LqHybrid.fireEvent = (name, event) => { heard.push(event); fire(name, event); }");
     run("const [, remove] = document.querySelectorAll('.song .actions button'); remove.click(); "
         "remove.click()");
     EXPECT_TRUE(waitFor("document.querySelectorAll('.song').length == 1"));
+    EXPECT_TRUE(waitFor("heard.some(e => e.event == 'importedAudioChanged' && e.operation == 'remove' &&"
+                        "e.count == 1 && e.songs.length == 1)"));
     EXPECT_EQ(LQLocalMusic::localSongsGroupBy().size(), 1);
     LQPlaylistManager::sharedInstance().activeList()->removeAllPlayItems();
 }
