@@ -49,7 +49,8 @@ public:
 private:
     void connectSidebar(LQMenuVC& menu);
     void connectNavigationBar(LQNavigationVC& bar);
-    std::vector<MainMenu::Item> menuItems();
+    std::vector<MenuRow> menuRows();
+    QWidget& settingsPage();
     void showSettings(const QString& control);
     void quitUnlessNeeded();
 
@@ -60,5 +61,6 @@ private:
     LQMenuViewModel* sidebar_ = nullptr;
     LQMainContainerVC* container_ = nullptr;
     MainMenu* mainMenu_ = nullptr;
+    QPointer<QWidget> settingsPage_; // the pages' container owns it
     std::vector<std::function<void()>> afterFirstPaint_;
 };

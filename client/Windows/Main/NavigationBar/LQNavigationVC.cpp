@@ -72,10 +72,8 @@ LQToolbarButton* LQNavigationVC::addButton(const QString& icon, const QString& t
     return button;
 }
 
-void LQNavigationVC::showFeatures(const Features& features) {
-    settingBtn_->setVisible(features.settings);
-    miniModeBtn_->setVisible(features.miniMode);
-    separator_->setVisible(features.settings || features.miniMode);
+void LQNavigationVC::setHasMiniMode(bool has) {
+    miniModeBtn_->setVisible(has);
     layOut();
 }
 

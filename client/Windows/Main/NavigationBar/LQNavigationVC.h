@@ -19,11 +19,7 @@ public:
     explicit LQNavigationVC(QWidget* searchField, QWidget* parent = nullptr);
     ~LQNavigationVC() override;
 
-    // Controls of features that aren't there stay away.
-    struct Features {
-        bool settings, miniMode;
-    };
-    void showFeatures(const Features& features);
+    void setHasMiniMode(bool has); // its button stays away otherwise
     void updateNavigationStatus(bool canGoBack, bool canGoForward);
     // Without a nickname nobody is signed in.
     void updateViewWithUser(const std::optional<QString>& nickname, const QString& avatar);
