@@ -1,10 +1,17 @@
 #include "platform/GlobalHotKeys.h"
 
+#include <QDBusArgument>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusObjectPath>
 #include <QTest>
+#include <QThread>
+#include <QVariantMap>
 
 #include <cstdlib>
 #include <gtest/gtest.h>
 #include <memory>
+#include <mutex>
 #include <xcb/xcb.h>
 #include <xcb/xtest.h>
 
@@ -66,13 +73,79 @@ private:
     xcb_window_t window_;
 };
 
+// What a Wayland desktop offers instead. Answers while the test waits, on a thread of its own.
+class ShortcutsPortal : public QObject {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.freedesktop.portal.GlobalShortcuts")
+    Q_PROPERTY(uint version MEMBER version_ CONSTANT)
+public:
+    ShortcutsPortal() {
+        bus_.registerObject(path_, this,
+                            QDBusConnection::ExportAllSlots | QDBusConnection::ExportAllProperties);
+        bus_.registerService("org.freedesktop.portal.Desktop");
+        moveToThread(&thread_);
+        thread_.start();
+    }
+    ~ShortcutsPortal() override {
+        bus_.unregisterObject(path_);
+        thread_.quit();
+        thread_.wait();
+    }
+
+    QStringList bound() {
+        const std::lock_guard lock(mutex_);
+        return bound_;
+    }
+
+    void letGo(const QString& id) {
+        auto signal =
+            QDBusMessage::createSignal(path_, "org.freedesktop.portal.GlobalShortcuts", "Deactivated");
+        signal << QVariant::fromValue(QDBusObjectPath(session_)) << id << qulonglong(0) << QVariantMap();
+        bus_.send(signal);
+    }
+
+public slots:
+    QDBusObjectPath CreateSession(const QVariantMap& options) {
+        const QString sender = QDBusConnection::sessionBus().baseService().mid(1).replace('.', '_');
+        const QString token = options["handle_token"].toString();
+        const QString request = path_ + "/request/" + sender + '/' + token;
+        session_ = path_ + "/session/" + sender + '/' + token;
+        auto signal = QDBusMessage::createSignal(request, "org.freedesktop.portal.Request", "Response");
+        signal << 0u << QVariantMap{{"session_handle", session_}};
+        bus_.send(signal);
+        return QDBusObjectPath(request);
+    }
+    void BindShortcuts(const QDBusMessage& call) {
+        const std::lock_guard lock(mutex_);
+        bound_.clear();
+        const auto shortcuts = call.arguments()[1].value<QDBusArgument>();
+        for (shortcuts.beginArray(); !shortcuts.atEnd();) {
+            QString id;
+            QVariantMap properties;
+            shortcuts.beginStructure();
+            shortcuts >> id >> properties;
+            shortcuts.endStructure();
+            bound_ << id + ' ' + properties["description"].toString();
+        }
+    }
+
+private:
+    const QString path_ = "/org/freedesktop/portal/desktop";
+    const uint version_ = 1;
+    QString session_;
+    std::mutex mutex_;
+    QStringList bound_;
+    QThread thread_;
+    QDBusConnection bus_ = QDBusConnection::connectToBus(QDBusConnection::SessionBus, "portal");
+};
+
 } // namespace
 
 TEST(GlobalHotKeys, ActOnceWhenLetGoWhateverHasTheKeyboard) {
     OtherApplication other;
     int next = 0;
     const QKeyCombination keys(Qt::ControlModifier | Qt::MetaModifier, Qt::Key_Right);
-    auto hotKey = grabGlobalHotKey(keys, [&] { ++next; });
+    auto hotKey = grabGlobalHotKey(keys, "next", [&] { ++next; });
     ASSERT_TRUE(hotKey);
 
     for (const auto key : {control, super, right})
@@ -102,10 +175,10 @@ TEST(GlobalHotKeys, ActOnceWhenLetGoWhateverHasTheKeyboard) {
 
 TEST(GlobalHotKeys, AreRefusedWhenTakenOrNotOnTheKeyboard) {
     const QKeyCombination keys(Qt::ControlModifier | Qt::AltModifier, Qt::Key_A);
-    const auto first = grabGlobalHotKey(keys, [] {});
+    const auto first = grabGlobalHotKey(keys, "next", [] {});
     EXPECT_TRUE(first);
-    EXPECT_FALSE(grabGlobalHotKey(keys, [] {}));
-    EXPECT_FALSE(grabGlobalHotKey(Qt::ControlModifier | Qt::Key_unknown, [] {}));
+    EXPECT_FALSE(grabGlobalHotKey(keys, "next", [] {}));
+    EXPECT_FALSE(grabGlobalHotKey(Qt::ControlModifier | Qt::Key_unknown, "next", [] {}));
     OtherApplication other;
     other.tap({control, a}); // no key stands for all of them
     EXPECT_EQ(other.got(a), 1);
@@ -116,8 +189,26 @@ TEST(GlobalHotKeys, AreRefusedWhenTakenOrNotOnTheKeyboard) {
     xcb_grab_key(x11, 0, root, XCB_MOD_MASK_SHIFT | XCB_MOD_MASK_LOCK, a, XCB_GRAB_MODE_ASYNC,
                  XCB_GRAB_MODE_ASYNC);
     std::free(xcb_get_input_focus_reply(x11, xcb_get_input_focus(x11), nullptr));
-    EXPECT_FALSE(grabGlobalHotKey(Qt::ShiftModifier | Qt::Key_A, [] {}));
+    EXPECT_FALSE(grabGlobalHotKey(Qt::ShiftModifier | Qt::Key_A, "next", [] {}));
     xcb_disconnect(x11);
-    EXPECT_TRUE(
-        QTest::qWaitFor([] { return grabGlobalHotKey(Qt::ShiftModifier | Qt::Key_A, [] {}) != nullptr; }));
+    EXPECT_TRUE(QTest::qWaitFor(
+        [] { return grabGlobalHotKey(Qt::ShiftModifier | Qt::Key_A, "next", [] {}) != nullptr; }));
 }
+
+TEST(GlobalHotKeys, AreAskedForOnWayland) {
+    ShortcutsPortal portal;
+    qputenv("WAYLAND_DISPLAY", "wayland-0");
+    int next = 0;
+    const QKeyCombination right(Qt::ControlModifier | Qt::MetaModifier, Qt::Key_Right);
+    auto first = grabGlobalHotKey(right, "next", [&] { ++next; });
+    const auto second = grabGlobalHotKey(Qt::AltModifier | Qt::Key_L, "like", [] {});
+    qunsetenv("WAYLAND_DISPLAY");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return portal.bound().size() == 2; }));
+    EXPECT_EQ(portal.bound(), QStringList({"CTRL+LOGO+Right next", "ALT+l like"}));
+    portal.letGo("CTRL+LOGO+Right");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return next == 1; }));
+    first.reset();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return portal.bound().size() == 1; }));
+}
+
+#include "GlobalHotKeysTest.moc"
