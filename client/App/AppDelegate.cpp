@@ -10,13 +10,18 @@
 #include "Main/Window/LQMainContainerVC.h"
 #include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
-#include "PlayBarBinding.h"
 #include "Player/Playlist/LQSongPlaylist.h"
 #include "Player/Queue/LQPlaylistManager.h"
 #include "Player/Service/LQPlayerService.h"
 #include "PlayerActions.h"
-#include "PlayerViews/PlayBar.h"
+#include "PlayerViews/FullScreen/LQFullScreenModeVC.h"
+#include "PlayerViews/Immersive/LQImmersivePlayerVC.h"
+#include "PlayerViews/Mini/LQMiniModeView.h"
+#include "PlayerViews/PlayBar/LQPlayerView.h"
+#include "PlayerViews/Queue/LQPlayListVC.h"
+#include "PlayerViews/Song/SongMenu.h"
 #include "Search/LQSearch.h"
+#include "Settings/LQGlobalConfiguration.h"
 #include "Shell/LQShell.h"
 #include "Song/LQSong.h"
 #include "SongLists/LQSongCollectService.h"
@@ -35,39 +40,18 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// The application as commands and other modules reach it.
-class MainWindow : public MainWindowNeighbour {
-public:
-    MainWindow(AppDelegate& app, LQMainContainerVC& container) : app_(app), container_(container) {}
-
-    void showMainWindow() override { app_.showMainWindow(); }
-    void enterOrExitMiniMode() override { app_.enterOrExitMiniMode(); }
-    void showOrHiddenPlayList() override { container_.showOrHiddenPlayList(); }
-    void showOrHiddenImmersivePlayer() override { container_.showOrHiddenImmersivePlayerVC(); }
-    void checkForUpdate() override { app_.checkForUpdate(false); }
-
-private:
-    AppDelegate& app_;
-    LQMainContainerVC& container_;
-};
-
 class Sidebar : public SidebarNeighbour {
 public:
     explicit Sidebar(LQMenuViewModel& model) : model_(model) {}
 
     int canSelectMenu(const QUrl& url) const override { return model_.canSelectMenu(url); }
     void selectMenu(int index, bool logHistory) override { model_.selectMenu(index, logHistory); }
-    QVariantList myListGroupMenu() const override {
-        QVariantList lists;
-        for (const LQMenuItemPtr& list : model_.myListGroupMenu()->subMenus())
-            lists << QVariantMap{
-                {u"title"_s, list->title}, {u"image"_s, list->normalImage}, {u"value"_s, list->value}};
-        return lists;
-    }
 
 private:
     LQMenuViewModel& model_;
 };
+
+AppDelegate* running = nullptr;
 
 const QString homePage = u"homerecommend"_s; // of controls that are on every page
 
@@ -81,9 +65,8 @@ void exec(const char* command, const QVariantMap& parameters = {}) {
 
 } // namespace
 
-AppDelegate::AppDelegate()
-    : miniMode_(window_, [] { return Neighbours::all().playerPanels.makeMiniPlayer(); }) {
-    Neighbours::all().playerPanels.toggleDesktopLyrics = LQLyric::toggleDesktopLyricWindow;
+AppDelegate::AppDelegate() : miniMode_(window_, [this] { return makeMiniPlayer(); }) {
+    running = this;
     connect(&remoteCommands_.remote(), &platform::MediaRemote::raiseRequested, this,
             &AppDelegate::showCurrentWindow);
     connect(&remoteCommands_.remote(), &platform::MediaRemote::quitRequested, qApp, &QApplication::quit);
@@ -98,8 +81,9 @@ AppDelegate::AppDelegate()
                 platform::runOnMainThreadAfter(10s, this, [this] { quitUnlessNeeded(); });
         });
     connect(&window_, &LQMainWindow::willEnterFullScreen, this, [this] {
-        if (const auto& makePlayer = Neighbours::all().playerPanels.makeFullScreenPlayer)
-            window_.setContentView(makePlayer());
+        container_->closePanels();
+        LQLyric::dismissDesktopLyricWindow(); // the full screen has the whole lyric
+        window_.setContentView(new LQFullScreenModeVC);
     });
     connect(&window_, &LQMainWindow::willExitFullScreen, this, [this] {
         QWidget* const player = window_.contentView();
@@ -115,7 +99,13 @@ AppDelegate::AppDelegate()
 
 AppDelegate::~AppDelegate() {
     LQLog(u"Default"_s, u"Bye, Pelora Music."_s);
+    SongMenu::setOwnLists({});
     Neighbours::all() = {}; // they know this object and its windows
+    running = nullptr;
+}
+
+AppDelegate& AppDelegate::current() {
+    return *running;
 }
 
 void AppDelegate::applicationDidFinishLaunching() {
@@ -134,25 +124,26 @@ void AppDelegate::setupMainViewController() {
 
     auto* const menu = new LQMenuVC(*sidebar_);
     auto* const navigation = new LQNavigationVC(LQSearch::sharedModule().mainSearchField());
-    auto* const playBar = new PlayBar;
+    auto* const playBar = new LQPlayerView;
     auto& pages = LQWebContainerFactory::sharedInstance();
-    container_ = new LQMainContainerVC(
-        {menu, navigation, &pages.contentView(), playBar,
-         [] {
-             auto& all = Neighbours::all();
-             if (!all.playerPanels.makeImmersivePlayer || !player().currentSong())
-                 return static_cast<QWidget*>(nullptr);
-             LQStatistics::markNextPageShowFromControl(u"playbar.songcover"_s, u"player"_s);
-             return all.playerPanels.makeImmersivePlayer();
-         },
-         [] {
-             const auto& makePlayList = Neighbours::all().playerPanels.makePlayList;
-             return makePlayList ? makePlayList() : nullptr;
-         }});
-    neighbours.mainWindow = std::make_shared<MainWindow>(*this, *container_);
+    container_ = new LQMainContainerVC({menu, navigation, &pages.contentView(), playBar,
+                                        []() -> QWidget* {
+                                            if (!player().currentSong())
+                                                return nullptr;
+                                            LQStatistics::markNextPageShowFromControl(u"playbar.songcover"_s,
+                                                                                      u"player"_s);
+                                            return new LQImmersivePlayerVC;
+                                        },
+                                        [] { return new LQPlayListVC; }});
     connectSidebar(*menu);
     connectNavigationBar(*navigation);
-    new PlayBarBinding(*playBar, this);
+    connect(playBar, &LQPlayerView::mainWindowRequested, this, &AppDelegate::showMainWindow);
+    SongMenu::setOwnLists([this] {
+        QList<SongMenu::List> lists;
+        for (const LQMenuItemPtr& list : sidebar_->myListGroupMenu()->subMenus())
+            lists << SongMenu::List{list->title, list->normalImage, list->value};
+        return lists;
+    });
     mainMenu_ = new MainMenu(menuItems(), &window_);
 
     window_.setContentView(container_);
@@ -195,7 +186,7 @@ void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
     connect(&history, &LQVisitHistoryLogger::cursorChanged, &bar,
             [&] { bar.updateNavigationStatus(history.cursorCanGoBack(), history.cursorCanGoForward()); });
     const auto& all = Neighbours::all();
-    bar.showFeatures({Neighbours::isThere(all.settings), bool(all.playerPanels.makeMiniPlayer)});
+    bar.showFeatures({Neighbours::isThere(all.settings), true});
     connect(&bar, &LQNavigationVC::miniModeTapped, this, &AppDelegate::enterOrExitMiniMode);
     connect(&bar, &LQNavigationVC::settingsTapped, this, [this] { showSettings(u"nav.settings"_s); });
     connect(&bar, &LQNavigationVC::loginTapped, this, [] { exec("lqcommand://account/login"); });
@@ -212,9 +203,19 @@ void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
 }
 
 void AppDelegate::enterOrExitMiniMode() {
-    if (!Neighbours::all().playerPanels.makeMiniPlayer)
-        return;
     miniMode_.enterOrExit(player().currentSong() != nullptr);
+}
+
+QWidget* AppDelegate::makeMiniPlayer() {
+    auto* const view = new LQMiniModeView;
+    connect(view, &LQMiniModeView::mainWindowRequested, this, &AppDelegate::enterOrExitMiniMode);
+    connect(view, &LQMiniModeView::closeRequested, this, [this, view] {
+        if (LQGlobalConfiguration::closeFeature() != 1)
+            return QApplication::quit();
+        view->window()->close();
+        quitUnlessNeeded();
+    });
+    return view;
 }
 
 void AppDelegate::showMainWindow() {
@@ -225,7 +226,7 @@ void AppDelegate::showMainWindow() {
 
 // The music goes on without a window; there's nothing else to stay for.
 void AppDelegate::quitUnlessNeeded() {
-    if (!window_.isVisible() && !miniMode_.isOn() && !player().isPlaying())
+    if (!window_.isVisible() && !miniMode_.isVisible() && !player().isPlaying())
         QApplication::quit();
 }
 
@@ -302,9 +303,7 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
         PlayerActions::toggleFavorite(source, !window_.isActiveWindow());
     };
     const auto& all = Neighbours::all();
-    const bool hasSettings = Neighbours::isThere(all.settings),
-               hasMiniMode = bool(all.playerPanels.makeMiniPlayer),
-               hasLyrics = bool(all.playerPanels.toggleDesktopLyrics);
+    const bool hasSettings = Neighbours::isThere(all.settings);
     const MainMenu::Item separator{};
     std::vector<MainMenu::Item> items{
         {playOrPause, QKeySequence(u"Ctrl+P"_s), PlayerActions::playOrPause},
@@ -315,11 +314,10 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
         {favoriteTitle, QKeySequence(u"Ctrl+L"_s), favorite},
         separator,
         {named(u"搜索"), QKeySequence::Find, plain([] { LQSearch::sharedModule().active(); })},
-        {miniMode, QKeySequence(u"Ctrl+M"_s), plain([this] { enterOrExitMiniMode(); }), hasMiniMode},
+        {miniMode, QKeySequence(u"Ctrl+M"_s), plain([this] { enterOrExitMiniMode(); })},
         {fullScreen, QKeySequence(Qt::Key_F11),
          plain([this] { window_.setWindowState(window_.windowState() ^ Qt::WindowFullScreen); })},
-        {named(u"桌面歌词"), QKeySequence(u"Ctrl+D"_s),
-         plain([] { Neighbours::all().playerPanels.toggleDesktopLyrics(); }), hasLyrics},
+        {named(u"桌面歌词"), QKeySequence(u"Ctrl+D"_s), plain(LQLyric::toggleDesktopLyricWindow)},
         separator,
         {named(u"设置"), QKeySequence(u"Ctrl+,"_s), plain([this] { showSettings(u"mainmenu.settings"_s); }),
          hasSettings},

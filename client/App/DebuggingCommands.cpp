@@ -1,8 +1,8 @@
 #include "DebuggingCommands.h"
 
+#include "AppDelegate.h"
 #include "Base/Environment/LQEnvironment.h"
 #include "Base/Utils/LQURLUtils.h"
-#include "Neighbours/Neighbours.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Statistics/LQStatistics.h"
 #include "Widgets/HUD/LQToast.h"
@@ -55,7 +55,7 @@ void setUpgradeUrl() {
         return LQToast::show(u"地址格式错误"_s);
     lastUpgradeUrl = dialog.textValue();
     LQEnvironment::environment().setUpgradeFeedsUrl(lastUpgradeUrl);
-    Neighbours::all().mainWindow->checkForUpdate();
+    AppDelegate::current().checkForUpdate(false);
     LQEnvironment::environment().setUpgradeFeedsUrl({});
 }
 
