@@ -10,10 +10,12 @@ foreach(library IN ITEMS
     avformat:libavformat avcodec:libavcodec avutil:libavutil swresample:libswresample
     flac:flac amrnb:opencore-amrnb soundtouch:soundtouch curl:libcurl rtmp:librtmp
     pulse:libpulse sqlite:sqlite3 cryptopp:libcrypto++ taglib:taglib uchardet:uchardet
-    minizip:minizip qrencode:libqrencode httplib:cpp-httplib x11:x11 xcb:xcb zbar:zbar)
+    minizip:minizip qrencode:libqrencode httplib:cpp-httplib x11:x11 xcb:xcb xkb:xcb-xkb xtest:xcb-xtest zbar:zbar)
   string(REPLACE ":" ";" pair ${library})
   list(GET pair 0 name)
   list(GET pair 1 package)
   pkg_check_modules(${name} REQUIRED IMPORTED_TARGET GLOBAL ${package})
   add_library(Lib::${name} ALIAS PkgConfig::${name})
 endforeach()
+# Its -D_REENTRANT, of no use for long, would keep the precompiled header out.
+set_target_properties(PkgConfig::pulse PROPERTIES INTERFACE_COMPILE_OPTIONS "")

@@ -21,9 +21,9 @@ struct Fault {
 };
 
 // The faults in force. A running service takes them over HTTP too:
-//   POST /control/fault?path=/audio/&status=503&times=3
+//   curl -d '' 'http://127.0.0.1:8001/control/fault?path=/audio/&status=503&times=3'
 // with delay (ms), cut, status, etag, rate (bytes a second) and times; the
-// longest path that fits counts. POST /control/clear ends them.
+// longest path that fits counts. /control/clear ends them.
 class Faults {
 public:
     explicit Faults(httplib::Server& server);

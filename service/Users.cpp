@@ -66,10 +66,12 @@ User* Users::byToken(const QString& token) {
     if (account.isEmpty() || token != sealed + '.' + seal(sealed) || signedOut_.contains(token))
         return nullptr;
     User* const user = byAccount(account);
-    return user ? user : &add({.account = account, .name = account});
+    return user ? user : &add({.account = account});
 }
 
 User& Users::add(User user) {
+    if (user.name.isEmpty())
+        user.name = "听众" + user.account.right(4);
     // From the account, to be the same after another start.
     user.id = 100000 + int(user.account.right(8).toLongLong() % 100'000'000);
     user.lists[nextList++] = {user.name + "的歌单", {}, {1002, 1009, 1014, 1021}};

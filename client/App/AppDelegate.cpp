@@ -22,6 +22,9 @@
 #include "PlayerViews/Song/SongMenu.h"
 #include "Search/LQSearch.h"
 #include "Settings/LQGlobalConfiguration.h"
+#include "SettingsPage/About/LQAboutVC.h"
+#include "SettingsPage/About/LQFeedbackVC.h"
+#include "SettingsPage/LQSettingsVC.h"
 #include "Shell/LQShell.h"
 #include "Song/LQSong.h"
 #include "SongLists/LQSongCollectService.h"
@@ -101,6 +104,7 @@ AppDelegate::~AppDelegate() {
     LQLog(u"Default"_s, u"Bye, Pelora Music."_s);
     SongMenu::setOwnLists({});
     Neighbours::all() = {}; // they know this object and its windows
+    LQWebContainerFactory::sharedInstance().setSettingsPage({});
     running = nullptr;
 }
 
@@ -144,7 +148,8 @@ void AppDelegate::setupMainViewController() {
             lists << SongMenu::List{list->title, list->normalImage, list->value};
         return lists;
     });
-    mainMenu_ = new MainMenu(menuItems(), &window_);
+    mainMenu_ = new MainMenu(menuRows(), &window_);
+    pages.setSettingsPage([this]() -> QWidget& { return settingsPage(); });
 
     window_.setContentView(container_);
     window_.show();
@@ -185,8 +190,6 @@ void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
     });
     connect(&history, &LQVisitHistoryLogger::cursorChanged, &bar,
             [&] { bar.updateNavigationStatus(history.cursorCanGoBack(), history.cursorCanGoForward()); });
-    const auto& all = Neighbours::all();
-    bar.showFeatures({Neighbours::isThere(all.settings), true});
     connect(&bar, &LQNavigationVC::miniModeTapped, this, &AppDelegate::enterOrExitMiniMode);
     connect(&bar, &LQNavigationVC::settingsTapped, this, [this] { showSettings(u"nav.settings"_s); });
     connect(&bar, &LQNavigationVC::loginTapped, this, [] { exec("lqcommand://account/login"); });
@@ -273,7 +276,7 @@ void AppDelegate::performDockAction(const QString& name) {
 }
 
 void AppDelegate::showSettings(const QString& control) {
-    if (!Neighbours::all().settings->isShownSettings())
+    if (!settingsPage_ || settingsPage_->isHidden())
         LQStatistics::markNextPageShowFromControl(control, homePage);
     if (miniMode_.isOn())
         enterOrExitMiniMode();
@@ -282,7 +285,16 @@ void AppDelegate::showSettings(const QString& control) {
     exec("lqcommand://showSetting", {{u"logHistory"_s, true}});
 }
 
-std::vector<MainMenu::Item> AppDelegate::menuItems() {
+QWidget& AppDelegate::settingsPage() {
+    if (!settingsPage_) {
+        auto* const page = new LQSettingsVC(mainMenu_->hotKeys());
+        connect(page, &LQSettingsVC::updateCheckRequested, this, [this] { checkForUpdate(false); });
+        settingsPage_ = page;
+    }
+    return *settingsPage_;
+}
+
+std::vector<MenuRow> AppDelegate::menuRows() {
     const auto named = [](const char16_t* title) { return [title] { return QString::fromUtf16(title); }; };
     const auto plain = [](auto action) { return [action](const QString&) { action(); }; };
     const auto marked = [](const char* control, auto action) {
@@ -302,37 +314,26 @@ std::vector<MainMenu::Item> AppDelegate::menuItems() {
     const auto favorite = [this](const QString& source) {
         PlayerActions::toggleFavorite(source, !window_.isActiveWindow());
     };
-    const auto& all = Neighbours::all();
-    const bool hasSettings = Neighbours::isThere(all.settings);
-    const MainMenu::Item separator{};
-    std::vector<MainMenu::Item> items{
-        {playOrPause, QKeySequence(u"Ctrl+P"_s), PlayerActions::playOrPause},
-        {named(u"上一首"), QKeySequence(u"Ctrl+Left"_s), PlayerActions::playPrevious},
-        {named(u"下一首"), QKeySequence(u"Ctrl+Right"_s), PlayerActions::playNext},
-        {named(u"增大音量"), QKeySequence(u"Ctrl+Up"_s), plain(PlayerActions::volumeUp)},
-        {named(u"减小音量"), QKeySequence(u"Ctrl+Down"_s), plain(PlayerActions::volumeDown)},
-        {favoriteTitle, QKeySequence(u"Ctrl+L"_s), favorite},
+    const MenuRow separator{};
+    return {
+        {playOrPause, PlayerActions::playOrPause, {}, u"player.play"_s, 1, u"播放/暂停"_s},
+        {named(u"上一首"), PlayerActions::playPrevious, {}, u"player.prev"_s, 2},
+        {named(u"下一首"), PlayerActions::playNext, {}, u"player.next"_s, 3},
+        {named(u"增大音量"), plain(PlayerActions::volumeUp), {}, u"player.volume-up"_s, 4, {}, true},
+        {named(u"减小音量"), plain(PlayerActions::volumeDown), {}, u"player.volume-down"_s, 5, {}, true},
+        {favoriteTitle, favorite, {}, u"player.like"_s, 6, u"喜欢歌曲"_s},
         separator,
-        {named(u"搜索"), QKeySequence::Find, plain([] { LQSearch::sharedModule().active(); })},
-        {miniMode, QKeySequence(u"Ctrl+M"_s), plain([this] { enterOrExitMiniMode(); })},
-        {fullScreen, QKeySequence(Qt::Key_F11),
-         plain([this] { window_.setWindowState(window_.windowState() ^ Qt::WindowFullScreen); })},
-        {named(u"桌面歌词"), QKeySequence(u"Ctrl+D"_s), plain(LQLyric::toggleDesktopLyricWindow)},
+        {named(u"搜索"), plain([] { LQSearch::sharedModule().active(); }), QKeySequence::Find},
+        {fullScreen, plain([this] { window_.setWindowState(window_.windowState() ^ Qt::WindowFullScreen); }),
+         QKeySequence(Qt::Key_F11)},
+        {miniMode, plain([this] { enterOrExitMiniMode(); }), {}, u"window.minimode"_s, 8, u"迷你模式"_s},
+        {named(u"桌面歌词"), plain(LQLyric::toggleDesktopLyricWindow), {}, u"player.lyrics"_s, 7},
         separator,
-        {named(u"设置"), QKeySequence(u"Ctrl+,"_s), plain([this] { showSettings(u"mainmenu.settings"_s); }),
-         hasSettings},
-        {named(u"检查更新"), {}, plain([this] { checkForUpdate(false); })},
-        {named(u"意见反馈"),
-         {},
-         marked("mainmenu.feedback", [] { Neighbours::all().settings->showFeedback(); }),
-         hasSettings},
-        {named(u"关于Pelora"),
-         {},
-         marked("mainmenu.about", [] { Neighbours::all().settings->showAbout(); }),
-         hasSettings},
+        {named(u"设置"), plain([this] { showSettings(u"mainmenu.settings"_s); }), QKeySequence(u"Ctrl+,"_s)},
+        {named(u"检查更新"), plain([this] { checkForUpdate(false); })},
+        {named(u"意见反馈"), marked("mainmenu.feedback", &LQFeedbackVC::showModalWindow)},
+        {named(u"关于Pelora"), marked("mainmenu.about", &LQAboutVC::showModalWindow)},
         separator,
-        {named(u"退出"), QKeySequence::Quit, plain(&QApplication::quit)},
+        {named(u"退出"), plain(&QApplication::quit), QKeySequence::Quit},
     };
-    std::erase_if(items, [](const MainMenu::Item& item) { return !item.isThere; });
-    return items;
 }

@@ -52,8 +52,9 @@ public:
 private:
     void connectSidebar(LQMenuVC& menu);
     void connectNavigationBar(LQNavigationVC& bar);
-    std::vector<MainMenu::Item> menuItems();
     QWidget* makeMiniPlayer();
+    std::vector<MenuRow> menuRows();
+    QWidget& settingsPage();
     void showSettings(const QString& control);
     void quitUnlessNeeded();
 
@@ -64,5 +65,6 @@ private:
     LQMenuViewModel* sidebar_ = nullptr;
     LQMainContainerVC* container_ = nullptr;
     MainMenu* mainMenu_ = nullptr;
+    QPointer<QWidget> settingsPage_; // the pages' container owns it
     std::vector<std::function<void()>> afterFirstPaint_;
 };

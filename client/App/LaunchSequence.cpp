@@ -3,6 +3,9 @@
 #include "Base/Core/LQLogFactory.h"
 #include "Base/Environment/LQServiceSettings.h"
 #include "Bridge/Command/LQApiCommand.h"
+#include "Desktop/AudioDeviceDetectorSupport.h"
+#include "Desktop/MenuBar/LQTraySupport.h"
+#include "Desktop/SleepPrevention.h"
 #include "Downloads/LQSongDownloadManager.h"
 #include "Gateway/LQReachabilityManager.h"
 #include "LQCommonAdapter.h"
@@ -15,6 +18,7 @@
 #include "Pages/Profile/WebProfile.h"
 #include "Player/NowPlaying/LQNowPlayingInfoUpdater.h"
 #include "Player/SoundEffect/LQPlayerSoundEffectService.h"
+#include "SettingsPage/About/CacheCleaning.h"
 #include "Statistics/CrashReport/LQCrashReport.h"
 #include "Statistics/LQStatistics.h"
 #include "UsagePing.h"
@@ -52,7 +56,8 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"offline pages", [](auto&) { Neighbours::all().packages->setUp(LQServiceSettings::appKey); }},
         {"commands, pages' events", [](auto&) { LQShellAdapter::setUp(); }},
         {"links, environment, style", [](auto&) { LQCommonAdapter::setUp(); }},
-        {"settings, hot keys", [](auto&) { Neighbours::all().settings->setUp(); }},
+        {"files of the last run", [](auto&) { CacheCleaning::beginNewRun(); }},
+        {"the display's sleep", [](auto&) { SleepPrevention::setUp(); }},
         {"music database", [](auto&) { LQDBManager::sharedInstance(); }},
         {"local music", [](auto&) { LQLocalMusic::setupLocalMusic(); }},
         {"an earlier client's music", [](auto&) { LQMigration::migrate(); }},
@@ -66,8 +71,13 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"updates", [](auto& app) { app.afterFirstPaint([&app] { app.checkForUpdate(true); }); }},
         {"player in the desktop's controls", [](auto& app) { LQNowPlayingInfoUpdater::setUp(app.remote()); }},
         {"sound effects", [](auto&) { LQPlayerSoundEffectService::sharedInstance(); }},
-        {"tray", [](auto&) { Neighbours::all().settings->rebuildTrayView(); }},
-        {"sound devices", [](auto&) { Neighbours::all().settings->watchAudioDevices(); }},
+        {"tray",
+         [](auto& app) {
+             LQTraySupport& tray = LQTraySupport::sharedInstance();
+             QObject::connect(&tray, &LQTraySupport::mainWindowWanted, &app, &AppDelegate::showMainWindow);
+             tray.rebuildTrayViewIfNeed();
+         }},
+        {"sound devices", [](auto& app) { new AudioDeviceDetectorSupport(&app); }},
         {"downloads", [](auto&) { platform::runOnMainThread([] { LQSongDownloadManager::instance(); }); }},
         // When the pages' engine has started, so that the first song finds them there.
         {"decoders",

@@ -2,31 +2,33 @@
 
 #include "Widgets/Menu/LQSystemMenuView.h"
 
-#include <QShortcut>
-
 using namespace Qt::StringLiterals;
 
-MainMenu::MainMenu(std::vector<Item> menuItems, QWidget* window)
-    : QObject(window), items_(std::move(menuItems)) {
-    for (const Item& item : items_) {
-        if (item.keys.isEmpty())
-            continue;
-        auto* const shortcut = new QShortcut(item.keys, window);
-        shortcut->setContext(Qt::ApplicationShortcut);
-        connect(shortcut, &QShortcut::activated, this, [run = item.run] { run(u"key"_s); });
-    }
+namespace {
+
+QList<MenuItem*> makeItems(std::vector<MenuRow> rows, QWidget* window, QObject* owner) {
+    QList<MenuItem*> items;
+    for (MenuRow& row : rows)
+        items << new MenuItem(std::move(row), window, owner);
+    return items;
 }
+
+} // namespace
+
+MainMenu::MainMenu(std::vector<MenuRow> rows, QWidget* window)
+    : QObject(window), items_(makeItems(std::move(rows), window, this)), hotKeys_(items_) {}
 
 void MainMenu::popUp(const QPoint& globalPosition) const {
     LQMenu menu;
-    for (const Item& item : items_) {
-        if (!item.title) {
+    for (const MenuItem* const item : items_) {
+        const MenuRow& row = item->row();
+        if (!row.title) {
             menu.addSeparator();
             continue;
         }
-        auto* const action = LQSystemMenuView::itemWithTitle(item.title(), {}, &menu,
-                                                             [run = item.run] { run(u"mainmenu"_s); });
-        static_cast<LQSystemMenuView*>(action->defaultWidget())->setKeys(item.keys);
+        auto* const action =
+            LQSystemMenuView::itemWithTitle(row.title(), {}, &menu, [run = row.run] { run(u"mainmenu"_s); });
+        static_cast<LQSystemMenuView*>(action->defaultWidget())->setKeys(item->keys());
         menu.addAction(action);
     }
     menu.exec(globalPosition);

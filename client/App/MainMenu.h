@@ -1,10 +1,6 @@
 #pragma once
 
-#include <QKeySequence>
-#include <QObject>
-
-#include <functional>
-#include <vector>
+#include "Desktop/HotKeys/LQKeyEquivalentManager.h"
 
 class QWidget;
 
@@ -13,20 +9,13 @@ class QWidget;
 class MainMenu : public QObject {
     Q_OBJECT
 public:
-    struct Item {
-        // Asked each time the menu opens; a null title separates groups.
-        std::function<QString()> title;
-        QKeySequence keys;
-        // `source`: "mainmenu" or "key"
-        std::function<void(const QString& source)> run;
-        bool isThere = true; // the feature behind it
-    };
-
     // The keys work as long as `window` exists.
-    MainMenu(std::vector<Item> items, QWidget* window);
+    MainMenu(std::vector<MenuRow> rows, QWidget* window);
 
+    LQKeyEquivalentManager& hotKeys() { return hotKeys_; }
     void popUp(const QPoint& globalPosition) const;
 
 private:
-    const std::vector<Item> items_;
+    const QList<MenuItem*> items_;
+    LQKeyEquivalentManager hotKeys_;
 };

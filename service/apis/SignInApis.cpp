@@ -98,9 +98,7 @@ void addSignInApis(Apis& apis) {
         checkCode(call.text("validateCode"));
         if (account.isEmpty() || call.users.byAccount(account))
             throw Refusal{"FAIL_BIZ_ACCOUNT_EXIST", "该手机号已注册"};
-        return signIn(call, call.users.add({.account = account,
-                                            .name = "听众" + account.right(4),
-                                            .password = call.text("password")}));
+        return signIn(call, call.users.add({.account = account, .password = call.text("password")}));
     });
     apis.add(service + "bindmobile", [](const ApiCall& call) {
         checkCode(call.text("validateCode"));

@@ -24,20 +24,6 @@ public:
     virtual std::optional<QByteArray> resourceContentForURL(const QUrl&) const { return {}; }
 };
 
-class SettingsNeighbour {
-public:
-    virtual ~SettingsNeighbour() = default;
-    virtual QWidget* settingsPage() {
-        return nullptr;
-    } // null: none; the caller places it, the module keeps it
-    virtual bool isShownSettings() const { return false; }
-    virtual void setUp() {} // hot keys, sleep prevention, caches
-    virtual void rebuildTrayView() {}
-    virtual void watchAudioDevices() {}
-    virtual void showAbout() {}
-    virtual void showFeedback() {}
-};
-
 // The list of pages at the window's side.
 class SidebarNeighbour {
 public:
@@ -49,14 +35,6 @@ public:
 struct Neighbours {
     static Neighbours& all();
 
-    // Whether a module has taken its place. If not, its controls are hidden.
-    template <class Neighbour>
-    static bool isThere(const std::shared_ptr<Neighbour>& place) {
-        const Neighbour& neighbour = *place;
-        return typeid(neighbour) != typeid(Neighbour);
-    }
-
     std::shared_ptr<PackageNeighbour> packages = std::make_shared<PackageNeighbour>();
-    std::shared_ptr<SettingsNeighbour> settings = std::make_shared<SettingsNeighbour>();
     std::shared_ptr<SidebarNeighbour> sidebar = std::make_shared<SidebarNeighbour>();
 };

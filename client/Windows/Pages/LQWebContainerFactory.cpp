@@ -80,12 +80,11 @@ void LQWebContainerFactory::gotoURL(const QUrl& address, bool log, const QString
 }
 
 void LQWebContainerFactory::showSetting(bool log) {
-    QWidget* const settings = Neighbours::all().settings->settingsPage();
-    if (!settings)
+    if (!settingsPage_)
         return;
     if (log)
         history_.logVisit(QUrl(settingsAddress));
-    show(*settings);
+    show(settingsPage_());
     Neighbours::all().sidebar->selectMenu(-1, false);
 }
 

@@ -24,7 +24,9 @@ public:
     void selectMenuAction(const QUrl& url, bool log);
     // Any other page. `source` names the control that led there.
     void gotoURL(const QUrl& url, bool log, const QString& source = {});
+    // Asks for the settings page each time; without one nothing happens.
     void showSetting(bool log);
+    void setSettingsPage(std::function<QWidget&()> make) { settingsPage_ = std::move(make); }
     void goBack();
     void goForward();
     void refresh(); // the page shown last
@@ -38,6 +40,7 @@ private:
     void showVisit(const std::optional<QUrl>& visit);
 
     LQVisitHistoryLogger history_;
+    std::function<QWidget&()> settingsPage_;
     QPointer<QWidget> contentView_;    // owns all containers
     QStackedLayout* places_ = nullptr; // of the content view
     QHash<QString, QPointer<LQSingleDocumentWebContainer>> sidebarPages_;

@@ -4,6 +4,8 @@
 #include "App/MiniMode.h"
 #include "App/PlayerActions.h"
 #include "App/RemoteCommands.h"
+#include "Desktop/MenuBar/LQTraySupport.h"
+#include "Desktop/MenuBar/MenuBarStrip.h"
 #include "Library/LocalMusic/LQLocalSongManager.h"
 #include "Main/Sidebar/LQMenuItemCell.h"
 #include "Neighbours/Neighbours.h"
@@ -16,6 +18,7 @@
 #include "Player/Queue/LQPlaylistStorageService.h"
 #include "Player/Service/LQPlayerService.h"
 #include "Settings/LQGlobalConfiguration.h"
+#include "SettingsPage/LQSettingsVC.h"
 #include "Shell/LQShell.h"
 #include "Song/LQSong.h"
 #include "Statistics/ZKAnalytics.h"
@@ -24,6 +27,7 @@
 #include "Widgets/Slider/LQSlider.h"
 #include "platform/ApplicationLifecycle.h"
 #include "platform/NotificationCenter.h"
+#include "platform/Paths.h"
 
 #include <QAbstractButton>
 #include <QDBusArgument>
@@ -58,11 +62,6 @@ void note(const char* what) {
 
 struct Packages : PackageNeighbour {
     void setUp(const QString&) override { note("offline pages"); }
-};
-struct Settings : SettingsNeighbour {
-    void setUp() override { note("settings"); }
-    void rebuildTrayView() override { note("tray"); }
-    void watchAudioDevices() override { note("sound devices"); }
 };
 
 struct Clicks : ZKAnalyticsSink {
@@ -101,7 +100,6 @@ struct ApplicationTest : Test {
         auto& all = Neighbours::all();
         all = {};
         all.packages = std::make_shared<Packages>();
-        all.settings = std::make_shared<Settings>();
     }
     ~ApplicationTest() override { Neighbours::all() = {}; }
 
@@ -120,11 +118,29 @@ struct ApplicationTest : Test {
 
 } // namespace
 
-TEST_F(ApplicationTest, StartsItsModulesInTheirOrder) {
+TEST_F(ApplicationTest, StartsWithItsWindowItsStripAndAllItsFeatures) {
+    QDir support(platform::paths::clientApplicationSupport());
+    ASSERT_TRUE(support.mkpath("Caches/of the last run"));
     AppDelegate app;
     app.applicationDidFinishLaunching();
-    EXPECT_EQ(journalOfTest, QStringList({"offline pages", "settings", "tray", "sound devices"}));
+    EXPECT_EQ(journalOfTest, QStringList({"offline pages"}));
     EXPECT_TRUE(app.window().isVisible());
+    EXPECT_TRUE(LQTraySupport::sharedInstance().strip()->isVisible());
+    EXPECT_FALSE(support.exists("Caches/of the last run"));
+}
+
+TEST_F(ApplicationTest, TheSettingsPageIsOneAndStays) {
+    AppDelegate app;
+    app.applicationDidFinishLaunching();
+    LQShell::sharedInstance().exec(u"lqcommand://showSetting"_s);
+    until([&] { return app.window().findChild<LQSettingsVC*>() != nullptr; });
+    const auto* const page = app.window().findChild<LQSettingsVC*>();
+    EXPECT_TRUE(page->isVisible());
+    LQShell::sharedInstance().exec(u"lqcommand://tab?index=1"_s);
+    until([&] { return !page->isVisible(); });
+    LQShell::sharedInstance().exec(u"lqcommand://showSetting"_s);
+    until([&] { return page->isVisible(); });
+    EXPECT_EQ(app.window().findChildren<LQSettingsVC*>().size(), 1);
 }
 
 TEST_F(ApplicationTest, APrivatePageOpensAfterSignIn) {

@@ -37,6 +37,7 @@ void LQMobileInput::showCountries(const QVariantList& countries) {
     connect(popUp_, &QComboBox::activated, this, [this](int index) { country_ = prefixes_.value(index); });
     selectCountry();
     setLeftView(popUp_);
+    setTabOrder(focusProxy()->previousInFocusChain(), popUp_);
 }
 
 void LQMobileInput::selectCountry() {

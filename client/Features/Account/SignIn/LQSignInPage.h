@@ -28,6 +28,8 @@ protected:
     virtual void validated(const LQInput&, bool /*passed*/) {}
 
     void showEvent(QShowEvent* event) override;
+    // Tab leads on to what stands around the form.
+    bool focusNextPrevChild(bool next) override { return QWidget::focusNextPrevChild(next); }
 
     void addField(LQInput* input, QWidget* beside = nullptr);
     void addSubmitButton(const QString& title);

@@ -27,17 +27,20 @@ LQDBManager::LQDBManager(const QString& path) {
     QDir().mkpath(QFileInfo(path).path());
     const auto open = [&] {
         int failure = 0;
-        database_ = UlvoDB(path, MusicSchema::version,
-                           [&](const std::optional<LQError>& error, UlvoDBSteps& steps, int oldVersion, int) {
-                               if (error) {
-                                   failure = int(error->code);
-                                   LQLog(flag, u"The music database can't be opened: "_s + error->message,
-                                         LQLogError);
-                               } else {
-                                   oldVersion_ = oldVersion;
-                                   MusicSchema::complete(steps);
-                               }
-                           });
+        database_ = UlvoDB(
+            path, MusicSchema::version,
+            [&](const std::optional<LQError>& error, UlvoDBSteps& steps, int oldVersion, int) {
+                if (error) {
+                    failure = int(error->code);
+                    LQLog(flag, u"The music database can't be opened: "_s + error->message, LQLogError);
+                } else {
+                    oldVersion_ = oldVersion;
+                    MusicSchema::complete(steps);
+                    auto tables = steps.query(u"select name from sqlite_master where type = 'table'"_s);
+                    while (tables.next())
+                        LQLog(flag, tables.stringForColumnIndex(0));
+                }
+            });
         return failure;
     };
     if (isDamage(open()) && rebuildDatabase(path, MusicSchema::version, {}) == 0) {

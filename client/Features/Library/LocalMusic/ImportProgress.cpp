@@ -41,7 +41,7 @@ std::shared_ptr<ImportProgress> ImportProgress::begin(qsizetype total, std::func
     window->setContentView(view);
     window->setWindowShouldClose([cancel] {
         cancel();
-        return false; // the song under way is finished first
+        return true; // also when the application ends, which it would keep from it otherwise
     });
     QObject::connect(view, &LQLocalSongImportingVC::cancelled, window, cancel);
     progress->show();

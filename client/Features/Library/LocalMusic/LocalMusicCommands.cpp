@@ -29,7 +29,12 @@ QStringList choose(QFileDialog::FileMode mode) {
     dialog.setOption(QFileDialog::DontUseNativeDialog);
     dialog.setOption(QFileDialog::DontResolveSymlinks);
     dialog.setFileMode(mode);
-    dialog.setLabelText(QFileDialog::Accept, u"导入"_s);
+    for (const auto& [label, text] : {std::pair{QFileDialog::LookIn, u"位置"_s},
+                                      {QFileDialog::FileName, u"名称"_s},
+                                      {QFileDialog::FileType, u"类型"_s},
+                                      {QFileDialog::Accept, u"导入"_s},
+                                      {QFileDialog::Reject, u"取消"_s}})
+        dialog.setLabelText(label, text);
     if (mode == QFileDialog::ExistingFiles)
         dialog.setNameFilter(u"*."_s + LQLocalSongFileManager::allowedFileTypes().join(u" *."_s));
     return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles() : QStringList();

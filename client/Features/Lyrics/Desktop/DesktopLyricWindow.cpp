@@ -44,6 +44,8 @@ DesktopLyricWindow::DesktopLyricWindow()
     setMaximumSize(DesktopLyricGeometry::maxSize);
     setCornerRadius(4);
     setMouseTracking(true);
+    setFocusPolicy(Qt::StrongFocus); // so that a click doesn't go on to the close button
+    setFocus();
     lyric_->setAttribute(Qt::WA_TransparentForMouseEvents);
     closeButton_->setGeometry(10, 10, 32, 32);
     closeButton_->setAccessibleName(u"关闭桌面歌词"_s);

@@ -92,7 +92,8 @@ void LQLyricItemView::setPercent(const LyricPercent& percent) {
     const bool wasSecondHalf = percent_.play >= 0.5;
     percent_ = {std::clamp(percent.play, 0.0, 1.0), std::clamp(percent.tint, 0.0, 1.0)};
     const QRegion before = std::exchange(sung_, sungRegion());
-    if (wasSecondHalf != (percent_.play >= 0.5) && text_.size.width() > width())
+    if (wasSecondHalf != (percent_.play >= 0.5) &&
+        std::max(text_.size.width(), transText_.size.width()) > width())
         update();
     else if (sung_ != before)
         update(sung_.xored(before)); // most ticks move it by a pixel or two

@@ -127,8 +127,10 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
                   .url = item->url,
                   .isCached = cachedSong(songId).has_value(),
                   .wasPrepared = preparedAgain_.lock() == item};
-        if (const auto remote = remoteSong(item))
+        if (const auto remote = remoteSong(item)) {
+            failed->hasRights = !remote->variants().isEmpty();
             failed->hasExpired = remote->playURLHasExpired();
+        }
         if (const auto local = std::dynamic_pointer_cast<LQLocalSong>(song);
             local && failed->isFileMissing && !local->isRemoved)
             LQLocalMusic::deleteAudioWithSong(local);

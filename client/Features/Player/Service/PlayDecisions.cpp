@@ -58,7 +58,7 @@ Recovery decideRecovery(const std::optional<FailedItem>& item, bool isReachable)
                 true};
     const QString offline = u"网络错误，请稍候再试"_s;
     if (item->url.isNull())
-        return {Stop, isReachable ? u"此歌曲暂无版权, 已为您暂停播放"_s : offline, true};
+        return {Stop, isReachable && item->hasRights ? u"此歌曲暂无版权, 已为您暂停播放"_s : offline, true};
     if (!item->url.startsWith("http"_L1))
         return {PlayOnline};
     if (item->isCached)

@@ -57,6 +57,14 @@ inline QString sitePage(const QString& path) {
     return (development.isEmpty() ? QStringLiteral("https://") + siteHost : development) + path;
 }
 
+// What the settings lead to, in the system's browser.
+inline QString termsUrl() {
+    return sitePage(QStringLiteral("/pelora/legal-agreement?_outside=1"));
+}
+inline QString mobileAppUrl() {
+    return sitePage(QStringLiteral("/apps/mobile?_outside=1"));
+}
+
 // Where pages' pictures are uploaded to, and looked at afterwards.
 inline QString pictureUpload() {
     const QString development = qEnvironmentVariable("PELORA_SERVICE");

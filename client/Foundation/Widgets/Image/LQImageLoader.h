@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QAbstractNetworkCache>
 #include <QCache>
 #include <QHash>
 #include <QImage>
@@ -26,6 +27,8 @@ public:
     // all once the owner is gone or has cancelled.
     void load(QObject* owner, const QUrl& url, Completion completion);
     void cancel(QObject* owner);
+    // Pictures in memory stay.
+    void clearDiskCache() { network_.cache()->clear(); }
 
     // A server that says nothing for so long has failed.
     std::chrono::milliseconds mostSilence = std::chrono::seconds(15);

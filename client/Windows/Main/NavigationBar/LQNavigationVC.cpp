@@ -72,13 +72,6 @@ LQToolbarButton* LQNavigationVC::addButton(const QString& icon, const QString& t
     return button;
 }
 
-void LQNavigationVC::showFeatures(const Features& features) {
-    settingBtn_->setVisible(features.settings);
-    miniModeBtn_->setVisible(features.miniMode);
-    separator_->setVisible(features.settings || features.miniMode);
-    layOut();
-}
-
 void LQNavigationVC::updateNavigationStatus(bool canGoBack, bool canGoForward) {
     goBackBtn_->setEnabled(canGoBack);
     goForwardBtn_->setEnabled(canGoForward);

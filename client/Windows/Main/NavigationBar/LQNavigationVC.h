@@ -19,11 +19,6 @@ public:
     explicit LQNavigationVC(QWidget* searchField, QWidget* parent = nullptr);
     ~LQNavigationVC() override;
 
-    // Controls of features that aren't there stay away.
-    struct Features {
-        bool settings, miniMode;
-    };
-    void showFeatures(const Features& features);
     void updateNavigationStatus(bool canGoBack, bool canGoForward);
     // Without a nickname nobody is signed in.
     void updateViewWithUser(const std::optional<QString>& nickname, const QString& avatar);

@@ -166,6 +166,43 @@ TEST_F(SignIn, WithACodeByTextMessage) {
     EXPECT_EQ(LQLoginRepo::lastLoginedMobile().country, "81");
 }
 
+TEST_F(SignIn, ByKeyboardAlone) {
+    const auto tabTo = [](const QString& name) {
+        for (int steps = 0; steps < 20; ++steps) {
+            QWidget* const focus = QApplication::focusWidget();
+            const auto* const button = qobject_cast<QAbstractButton*>(focus);
+            const auto* const label = qobject_cast<QLabel*>(focus);
+            if ((button && button->text() == name) || (label && label->text() == name))
+                return true;
+            QTest::keyClick(focus, Qt::Key_Tab);
+        }
+        return false;
+    };
+    const auto press = [](Qt::Key key) { QTest::keyClick(QApplication::focusWidget(), key); };
+    const auto type = [](const QString& text) { QTest::keyClicks(QApplication::focusWidget(), text); };
+    inNextWindow([&](QWidget& window) {
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        ASSERT_TRUE(tabTo("用密码或短信登录"));
+        press(Qt::Key_Space);
+        ASSERT_TRUE(tabTo("注册账号"));
+        press(Qt::Key_Return);
+        type("13933334444"); // into the first field
+        press(Qt::Key_Tab);
+        type("123456");
+        ASSERT_TRUE(tabTo("返回登录"));
+        press(Qt::Key_Space);
+        press(Qt::Key_Backtab); // from the field that was passed last
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_A, Qt::ControlModifier); // a remembered name
+        type(plainUser);
+        press(Qt::Key_Tab);
+        type("pelora");
+        press(Qt::Key_Return);
+    });
+    bool signedIn = false;
+    LQAccount::checkLoginWithCompletion([&](const LQUser* user, bool, bool) { signedIn = user; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return signedIn; }));
+}
+
 TEST_F(SignIn, UpForANewAccount) {
     LQSignUpVC first;
     first.show();

@@ -112,7 +112,11 @@ struct LyricDataSourceTest : PlayerFixture {
         return std::make_shared<const Lyric>(lyric);
     }
     QHash<qint64, LQLyricDataSource::Answer> answers;
-    LQLyricDataSource source{[this](qint64 songId, const auto& answer) { answers[songId] = answer; },
+    int requests = 0;
+    LQLyricDataSource source{[this](qint64 songId, const auto& answer) {
+                                 answers[songId] = answer;
+                                 ++requests;
+                             },
                              nullptr};
 };
 
@@ -146,6 +150,7 @@ TEST_F(LyricDataSourceTest, TicksOnlyWhileAWatchedLyricPlays) {
     QTest::qWait(50);
     source.setWatched(true);
     EXPECT_EQ(ticksIn(150), 0); // still loading
+    EXPECT_EQ(requests, 1);     // though the song was announced again when it was prepared
     answers[1001](lyric("A"));
     engine->say(tonvale::player_message::playing); // a second report
     const int playingTicks = ticksIn(500);

@@ -1,6 +1,7 @@
-#include "View/LQLyricItemView.h"
-
-#include <gmock/gmock.h>
+#include "../Player/Service/PlayerFixture.h"
+#include "View/LQMultiLineLyricVC.h"
+#include "View/LQSingleLineLyricVC.h"
+#include "Widgets/Label/LQLabel.h"
 
 using namespace testing;
 
@@ -78,4 +79,66 @@ TEST_F(LyricItemViewTest, HighlightsAWrappedTextLineByLine) {
     const double withTranslation =
         LQLyricItemView::heightForPreferredWidth(205, 7.5, text, "x", view.textFont());
     EXPECT_EQ(withTranslation, height + 15 + 2 + line);
+}
+
+namespace {
+
+struct LyricControllersTest : PlayerFixture {
+    LyricControllersTest() {
+        lines.resize(300, 150);
+        lines.show();
+        line.resize(300, 40);
+        line.show();
+    }
+    // The rows in sight that are being sung or have been.
+    QList<const LQLyricItemView*> tinted() const {
+        QList<const LQLyricItemView*> items = lines.findChildren<const LQLyricItemView*>();
+        items.removeIf([](const auto* item) { return !item->isVisible() || item->percent().tint <= 0; });
+        return items;
+    }
+    LQMultiLineLyricVC lines;
+    LQSingleLineLyricVC line;
+};
+
+} // namespace
+
+TEST_F(LyricControllersTest, SayWhyThereIsNoLyric) {
+    const auto tips = [this] {
+        for (const auto* const label : lines.findChildren<const LQLabel*>())
+            if (label->isVisible())
+                return label->attributedStringValue().text;
+        return QString();
+    };
+    EXPECT_EQ(tips(), "Pelora音乐·Sonavel");
+    EXPECT_EQ(line.lyricItemView()->text(), "Pelora音乐·听见每一首歌");
+    struct Case {
+        const char *song, *lines, *line;
+    };
+    for (const auto& [song, linesText, lineText] :
+         {Case{"1012", "暂无歌词", "暂无动态歌词"},         // an error page in its place
+          Case{"1022", "纯音乐，请欣赏", "纯音乐，请欣赏"}, // instrumental
+          Case{"1004", "", "暂无动态歌词"}}) {              // a plain text
+        player.playWithSongIds({song}, "mainlist");
+        playing();
+        EXPECT_TRUE(QTest::qWaitFor([&, expected = QString(lineText)] {
+            return line.lyricItemView()->text() == expected;
+        })) << song;
+        EXPECT_TRUE(QTest::qWaitFor([&, expected = QString(linesText)] { return tips() == expected; }))
+            << song;
+    }
+}
+
+TEST_F(LyricControllersTest, FollowTheSong) {
+    player.playWithSongIds({"1005"}, "mainlist"); // a line every four seconds
+    playing();
+    for (const int second : {18, 22}) {
+        engine->position = second * 1000;
+        ASSERT_TRUE(QTest::qWaitFor([&] { return tinted().size() == 1 && tinted()[0]->percent().tint < 1; }));
+        QTest::qWait(600); // the list glides
+        ASSERT_EQ(tinted().size(), 1);
+        const LQLyricItemView& row = *tinted()[0];
+        EXPECT_EQ(row.text(), line.lyricItemView()->text());
+        EXPECT_DOUBLE_EQ(row.percent().tint, line.lyricItemView()->percent().tint);
+        EXPECT_NEAR(row.mapTo(&lines, row.rect().center()).y(), 75, 2);
+    }
 }

@@ -1,5 +1,6 @@
 #include "PagesFixture.h"
 
+#include "Account/LQAccount.h"
 #include "Catalogue.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
 #include "Player/Playlist/LQSongPlaylist.h"
@@ -112,11 +113,28 @@ TEST_F(Site, listsPlaysAndDeletesSongsOfThisMachine) {
     run("document.querySelectorAll('nav button')[1].click()");
     EXPECT_TRUE(waitFor("document.querySelector('h2')?.textContent == 'Beta'"));
     EXPECT_TRUE(waitFor("document.querySelector('.song').dataset.playing == ''"));
+    run("window.heard = []; const fire = LqHybrid.fireEvent;"
+        "LqHybrid.fireEvent = (name, event) => { heard.push(event); fire(name, event); }");
     run("const [, remove] = document.querySelectorAll('.song .actions button'); remove.click(); "
         "remove.click()");
     EXPECT_TRUE(waitFor("document.querySelectorAll('.song').length == 1"));
+    EXPECT_TRUE(waitFor("heard.some(e => e.event == 'importedAudioChanged' && e.operation == 'remove' &&"
+                        "e.count == 1 && e.songs.length == 1)"));
     EXPECT_EQ(LQLocalMusic::localSongsGroupBy().size(), 1);
     LQPlaylistManager::sharedInstance().activeList()->removeAllPlayItems();
+}
+
+TEST_F(Site, followsTheUser) {
+    const auto shows = [](const QString& song) {
+        return waitFor("document.querySelector('main').textContent.includes('" + song + "')");
+    };
+    open("collect");
+    EXPECT_TRUE(shows("四号站台的猫"));
+    LQAccount::authorizeUser(
+        "13800000000", "pelora", [](const LQUser&) {}, [](const LQError&) {});
+    EXPECT_TRUE(shows("山那边的邮差"));
+    LQAccount::logout();
+    EXPECT_TRUE(shows("四号站台的猫"));
 }
 
 TEST_F(Site, uploadsAPictureForAPage) {

@@ -17,7 +17,7 @@
 using namespace testing;
 
 // The page engine that the library's commands link leaks while it is being loaded.
-extern "C" const char* __asan_default_options() {
+extern "C" __attribute__((visibility("default"))) const char* __asan_default_options() {
     return "detect_leaks=0";
 }
 

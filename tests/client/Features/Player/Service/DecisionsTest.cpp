@@ -71,6 +71,13 @@ TEST(PlayDecisionsTest, AskedForASong) {
     }
 }
 
+TEST(PlayDecisionsTest, WhySomethingHasNoAddress) {
+    const QString refused = decideRecovery(FailedItem{.hasRights = true}, true).message;
+    EXPECT_TRUE(refused.contains("暂无版权"));
+    for (const bool isReachable : {true, false}) // the service hasn't said anything
+        EXPECT_TRUE(decideRecovery(FailedItem{}, isReachable).message.contains("网络错误"));
+}
+
 TEST(PlayDecisionsTest, AfterAnError) {
     using enum Recovery::Action;
     const struct {

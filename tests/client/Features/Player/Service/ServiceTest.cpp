@@ -1,4 +1,5 @@
 #include "PlayerFixture.h"
+#include "Settings/LQGlobalConfiguration.h"
 
 using namespace testing;
 using namespace tonvale::player_message;
@@ -127,6 +128,19 @@ TEST_F(PlayerServiceTest, ADeadAddressIsRenewedAndTheSongGoesOn) {
     QTest::qWait(100);
     EXPECT_TRUE(opened().isEmpty());
     EXPECT_FALSE(player.isPlaying());
+}
+
+TEST_F(PlayerServiceTest, AnotherQualityGoesOnAtTheSamePlace) {
+    fill(1);
+    playing();
+    engine->position = 12'000;
+    player.changePlayQuality(2);
+    EXPECT_EQ(playing(), "1001.mp3");
+    EXPECT_TRUE(engine->calls.contains("seek 12000")) << engine->calls.join(' ').toStdString();
+    EXPECT_EQ(player.playQuality(), 2);
+    EXPECT_EQ(LQGlobalConfiguration::songListeningQuality(), 2);
+    EXPECT_EQ(toast(), "音质切换成功");
+    LQGlobalConfiguration::setSongListeningQuality(3);
 }
 
 TEST_F(PlayerServiceTest, FollowsChangesOfItsList) {

@@ -1,0 +1,91 @@
+#include "MenuItem.h"
+
+#include "Base/Core/LQLogFactory.h"
+#include "Widgets/Label/LQLinkLabel.h"
+#include "platform/GlobalHotKeys.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QKeyEvent>
+#include <QShortcut>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Buttons are pressed with keys that may be a menu item's too. Text fields
+// speak up for themselves, buttons don't.
+class KeysOfButtons : public QObject {
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        if (event->type() != QEvent::ShortcutOverride)
+            return false;
+        const auto& key = static_cast<const QKeyEvent&>(*event);
+        const bool presses =
+            key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        if (!presses || (key.modifiers() & ~Qt::KeypadModifier) ||
+            !(qobject_cast<QAbstractButton*>(watched) || qobject_cast<LQLinkLabel*>(watched)))
+            return false;
+        event->accept();
+        return true;
+    }
+};
+
+QShortcut* makeShortcut(const MenuRow& row, QWidget* window) {
+    static QPointer<KeysOfButtons> keysOfButtons;
+    if (!keysOfButtons) {
+        keysOfButtons = new KeysOfButtons(qApp);
+        qApp->installEventFilter(keysOfButtons);
+    }
+    auto* const shortcut = new QShortcut(row.keys, window);
+    shortcut->setContext(Qt::ApplicationShortcut);
+    shortcut->setAutoRepeat(row.repeats);
+    return shortcut;
+}
+
+} // namespace
+
+MenuItem::MenuItem(MenuRow row, QWidget* window, QObject* parent)
+    : QObject(parent), row_(std::move(row)), shortcut_(makeShortcut(row_, window)) {
+    connect(shortcut_, &QShortcut::activated, this, [this] { row_.run(u"key"_s); });
+}
+
+MenuItem::~MenuItem() {
+    delete shortcut_;
+}
+
+QKeySequence MenuItem::keys() const {
+    return shortcut_ ? shortcut_->key() : QKeySequence();
+}
+
+void MenuItem::setHotKey(const LQHotKey& key) {
+    hotKey_ = key;
+    if (shortcut_)
+        shortcut_->setKey(key.keySequence());
+}
+
+void MenuItem::setGlobalHotKey(const LQHotKey& key) {
+    grab_.reset();
+    globalHotKey_ = key;
+    if (globalEnabled_)
+        grabGlobalKey();
+}
+
+void MenuItem::setGlobalEnabled(bool enabled) {
+    globalEnabled_ = enabled;
+    if (!enabled)
+        grab_.reset();
+    else if (!grab_)
+        grabGlobalKey();
+}
+
+void MenuItem::grabGlobalKey() {
+    const QKeySequence keys = globalHotKey_.keySequence();
+    if (keys.isEmpty() || globalHotKey_.modifiers == 0)
+        return;
+    LQLog(u"Default"_s, "!!!! add global: "_L1 + globalHotKey_.displayText());
+    grab_ = platform::grabGlobalHotKey(keys[0], [this] { row_.run(u"globalkey"_s); });
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "Widgets/Base/LQView.h"
+
+class LQIconButton;
+class TrayLogoView;
+
+// The menu-bar item: the logo, which fills up as the song goes on, then the line
+// that is being sung, then four small buttons. A strip of its own at the top right
+// of the screen that never takes the keyboard. Follows the player by itself.
+class MenuBarStrip : public LQView {
+    Q_OBJECT
+public:
+    struct Parts {
+        bool lyric, controls;
+    };
+    static constexpr int stripHeight = 22;
+    // 0: there is nothing to show.
+    static int length(Parts parts);
+
+    explicit MenuBarStrip(Parts parts);
+
+    const TrayLogoView& logo() const { return *logo_; }
+    void viewDidChangeStyle() override;
+
+signals:
+    void mainWindowWanted(); // a click on the logo, or two on the lyric
+    void logoChanged();      // visibly, not with each wave
+
+private:
+    void addControls(int left);
+    void placeOnScreen();
+    void showSong();
+
+    TrayLogoView* const logo_;
+};

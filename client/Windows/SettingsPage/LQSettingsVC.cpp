@@ -1,0 +1,54 @@
+#include "LQSettingsVC.h"
+
+#include "LQSettingDocumentView.h"
+#include "Widgets/Scroll/LQScroller.h"
+#include "Widgets/Style/LQStyle.h"
+
+#include <QScrollArea>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Bars lie over the page's ends: what the Tab key reaches has to come out from under them.
+class ScrollView : public QScrollArea {
+public:
+    using QScrollArea::QScrollArea;
+
+protected:
+    bool focusNextPrevChild(bool next) override {
+        const bool moved = QScrollArea::focusNextPrevChild(next);
+        if (QWidget* const view = focusWidget(); moved && view && isAncestorOf(view))
+            ensureWidgetVisible(view, 0, 100);
+        return moved;
+    }
+};
+
+} // namespace
+
+LQSettingsVC::LQSettingsVC(LQKeyEquivalentManager& hotKeys, QWidget* parent)
+    : LQBackgroundView(parent), LQTrackedPage(this) {
+    auto* const content = new QWidget;
+    auto* const document = new LQSettingDocumentView(hotKeys);
+    connect(document, &LQSettingDocumentView::updateCheckRequested, this,
+            &LQSettingsVC::updateCheckRequested);
+    auto* const insets = new QVBoxLayout(content);
+    insets->setContentsMargins(LQStyle::currentStyle()->safeAreaInsets.toMargins());
+    insets->addWidget(document);
+
+    auto* const scrollView = new ScrollView(this);
+    scrollView->setFrameShape(QFrame::NoFrame);
+    scrollView->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    scrollView->setWidget(content);
+    scrollView->viewport()->setAutoFillBackground(false);
+    content->setAutoFillBackground(false);
+    new LQScroller(scrollView);
+    auto* const fill = new QVBoxLayout(this);
+    fill->setContentsMargins(0, 0, 0, 0);
+    fill->addWidget(scrollView);
+}
+
+QString LQSettingsVC::trk_pageName() const {
+    return u"setting"_s;
+}
