@@ -1,5 +1,6 @@
 #include "DebuggingCommands.h"
 
+#include "AppDelegate.h"
 #include "Base/Environment/LQEnvironment.h"
 #include "Base/Utils/LQURLUtils.h"
 #include "Desktop/Debug/LQDebugManager.h"
@@ -57,7 +58,7 @@ void setUpgradeUrl() {
         return LQToast::show(u"地址格式错误"_s);
     lastUpgradeUrl = dialog.textValue();
     LQEnvironment::environment().setUpgradeFeedsUrl(lastUpgradeUrl);
-    Neighbours::all().mainWindow->checkForUpdate();
+    AppDelegate::current().checkForUpdate(false);
     LQEnvironment::environment().setUpgradeFeedsUrl({});
 }
 
