@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QByteArray>
 #include <QStringList>
 #include <QUrl>
 #include <QVariantMap>
@@ -8,21 +7,11 @@
 
 #include <functional>
 #include <memory>
-#include <optional>
 
 // What the shell asks of modules that don't belong to it. A module takes its
 // place at start-up (Neighbours::all().player = ...); as long as nobody does,
 // the answers below hold: nothing is there, and who asked for it is told.
 // Everything on the main thread.
-
-// Pages and their resources that are kept on this machine.
-class PackageNeighbour {
-public:
-    virtual ~PackageNeighbour() = default;
-    virtual void setUp(const QString& /*appKey*/) {}
-    virtual bool isResourceInstalled(const QUrl&) const { return false; }
-    virtual std::optional<QByteArray> resourceContentForURL(const QUrl&) const { return {}; }
-};
 
 // The list of pages at the window's side.
 class SidebarNeighbour {
@@ -35,6 +24,5 @@ public:
 struct Neighbours {
     static Neighbours& all();
 
-    std::shared_ptr<PackageNeighbour> packages = std::make_shared<PackageNeighbour>();
     std::shared_ptr<SidebarNeighbour> sidebar = std::make_shared<SidebarNeighbour>();
 };
