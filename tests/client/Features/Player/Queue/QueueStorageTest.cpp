@@ -1,4 +1,5 @@
 #include "../Service/PlayerFixture.h"
+#include "Library/Database/LQDBManager.h"
 #include "Player/Queue/LQPlaylistStorageService.h"
 #include "Player/Radio/LQRadioPlaylist.h"
 #include "platform/ApplicationLifecycle.h"
@@ -56,6 +57,21 @@ TEST_F(QueueStorageTest, TheQueueComesBackAsItWas) {
     EXPECT_EQ(restored->currentSong()->songName, "Song 2");
     EXPECT_EQ(restored->playModeString(), "RepeatOne");
     EXPECT_EQ(restored->type(), LQSongPlaylist::SongList);
+}
+
+TEST_F(QueueStorageTest, AQueueThatCannotBeStoredLeavesTheEarlierOneWhole) {
+    const auto before = listOf(1, 4);
+    before->audioPlaylist()->moveToPosition(2);
+    LQPlaylistStorageService::save(LQPlaylistStorageService::snapshot(*before));
+    EXPECT_FALSE(musicDatabase()
+                     .execUpdate("create trigger refuse before insert on list_items "
+                                 "begin select raise(abort, 'refused'); end")
+                     .error);
+    LQPlaylistStorageService::save(LQPlaylistStorageService::snapshot(*listOf(11, 4)));
+    EXPECT_FALSE(musicDatabase().execUpdate("drop trigger refuse").error);
+    const auto restored = LQPlaylistStorageService::lastSongPlaylist();
+    EXPECT_EQ(restored->numberOfItems(), 4);
+    EXPECT_EQ(restored->currentSong()->songName, "Song 3");
 }
 
 TEST_F(QueueStorageTest, ARadioComesBackAsARadio) {
