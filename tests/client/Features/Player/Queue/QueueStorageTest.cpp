@@ -60,17 +60,21 @@ TEST_F(QueueStorageTest, TheQueueComesBackAsItWas) {
 }
 
 TEST_F(QueueStorageTest, AQueueThatCannotBeStoredLeavesTheEarlierOneWhole) {
-    const auto before = listOf(1, 4);
-    before->audioPlaylist()->moveToPosition(2);
-    LQPlaylistStorageService::save(LQPlaylistStorageService::snapshot(*before));
+    const auto store = [&](qint64 first, qint64 position) {
+        const auto list = listOf(first, 4);
+        list->audioPlaylist()->moveToPosition(position);
+        lists.activePlaylist(list);
+        emit platform::ApplicationLifecycle::instance().willTerminate();
+    };
+    store(1, 2);
     EXPECT_FALSE(musicDatabase()
                      .execUpdate("create trigger refuse before insert on list_items "
                                  "begin select raise(abort, 'refused'); end")
                      .error);
-    LQPlaylistStorageService::save(LQPlaylistStorageService::snapshot(*listOf(11, 4)));
+    store(11, 0);
     EXPECT_FALSE(musicDatabase().execUpdate("drop trigger refuse").error);
     const auto restored = LQPlaylistStorageService::lastSongPlaylist();
-    EXPECT_EQ(restored->numberOfItems(), 4);
+    ASSERT_EQ(restored->numberOfItems(), 4);
     EXPECT_EQ(restored->currentSong()->songName, "Song 3");
 }
 
