@@ -72,7 +72,7 @@ int main(int argc, char** argv) {
 
     AppDelegate delegate;
     QObject::connect(&instance, &platform::SingleInstance::activated, &delegate,
-                     &AppDelegate::showCurrentWindow);
+                     &AppDelegate::showMainWindow); // the mini window may have been closed
     QObject::connect(&instance, &platform::SingleInstance::openRequested, &delegate, &AppDelegate::open);
     QObject::connect(&instance, &platform::SingleInstance::actionRequested, &delegate,
                      &AppDelegate::performDockAction);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QKeyCombination>
+#include <QString>
 
 #include <functional>
 #include <memory>
@@ -18,7 +19,9 @@ public:
 // however long it was held. Null: refused, because the keyboard has no such key,
 // because the combination is somebody's already (also our own), or because the
 // desktop has no such thing. Main thread only.
-[[nodiscard]] std::unique_ptr<GlobalHotKey> grabGlobalHotKey(QKeyCombination keys,
+//
+// Where the desktop asks the user first, it tells the purpose, and the keys may come later.
+[[nodiscard]] std::unique_ptr<GlobalHotKey> grabGlobalHotKey(QKeyCombination keys, const QString& purpose,
                                                              std::function<void()> released);
 
 } // namespace platform

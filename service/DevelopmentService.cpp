@@ -5,6 +5,7 @@
 #include "Pictures.h"
 #include "Telemetry.h"
 #include "Uploads.h"
+#include "WebPackages.h"
 #include "apis/Apis.h"
 
 #include <QDateTime>
@@ -147,6 +148,7 @@ void DevelopmentService::addRoutes() {
     gateway_ = std::make_unique<Gateway>(*this);
     telemetry_ = std::make_unique<Telemetry>(server_);
     addUploadRoutes(server_);
+    packages_ = std::make_unique<WebPackages>(*this); // before files and pictures, whose paths begin alike
     server_.Get(R"(/(app|audio)/(.+))", [this](const auto& request, auto& response) {
         const auto file = readFile(request.matches[1], request.matches[2]);
         if (file)

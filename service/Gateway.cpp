@@ -10,7 +10,8 @@
 namespace service {
 namespace {
 
-constexpr qint64 tolerance = 300; // seconds that a call may be old or early
+constexpr size_t remembered = 10'000; // calls
+constexpr qint64 tolerance = 300;     // seconds that a call may be old or early
 
 // Header values travel percent-encoded.
 QByteArray header(const GatewayCall& call, const std::string& name) {
@@ -157,6 +158,8 @@ GatewayAnswer Gateway::answer(const GatewayCall& call) {
     {
         const std::lock_guard lock(mutex_);
         calls_.push_back(call);
+        if (calls_.size() > remembered)
+            calls_.pop_front();
         if (const auto refused = refusal(call))
             return *refused;
         if (auto& next = next_[call.api]; !next.empty()) {

@@ -47,7 +47,8 @@ public:
     // Makes the gateway's clock run ahead of the machine's.
     void setClockAhead(std::chrono::seconds ahead);
 
-    std::vector<GatewayCall> calls(const std::string& api) const; // signed or not
+    // The last few thousand, signed or not.
+    std::vector<GatewayCall> calls(const std::string& api) const;
     // Forgets the calls, the answers for next calls and the clock.
     void reset();
 
@@ -58,7 +59,7 @@ private:
     mutable std::mutex mutex_;
     std::map<std::string, Handler> handlers_;
     std::map<std::string, std::list<GatewayAnswer>> next_;
-    std::vector<GatewayCall> calls_;
+    std::deque<GatewayCall> calls_;
     std::chrono::seconds clockAhead_{0};
 };
 

@@ -10,13 +10,18 @@
 #include "Main/Window/LQMainContainerVC.h"
 #include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
-#include "PlayBarBinding.h"
 #include "Player/Playlist/LQSongPlaylist.h"
 #include "Player/Queue/LQPlaylistManager.h"
 #include "Player/Service/LQPlayerService.h"
 #include "PlayerActions.h"
-#include "PlayerViews/PlayBar.h"
+#include "PlayerViews/FullScreen/LQFullScreenModeVC.h"
+#include "PlayerViews/Immersive/LQImmersivePlayerVC.h"
+#include "PlayerViews/Mini/LQMiniModeView.h"
+#include "PlayerViews/PlayBar/LQPlayerView.h"
+#include "PlayerViews/Queue/LQPlayListVC.h"
+#include "PlayerViews/Song/SongMenu.h"
 #include "Search/LQSearch.h"
+#include "Settings/LQGlobalConfiguration.h"
 #include "SettingsPage/About/LQAboutVC.h"
 #include "SettingsPage/About/LQFeedbackVC.h"
 #include "SettingsPage/LQSettingsVC.h"
@@ -38,39 +43,18 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// The application as commands and other modules reach it.
-class MainWindow : public MainWindowNeighbour {
-public:
-    MainWindow(AppDelegate& app, LQMainContainerVC& container) : app_(app), container_(container) {}
-
-    void showMainWindow() override { app_.showMainWindow(); }
-    void enterOrExitMiniMode() override { app_.enterOrExitMiniMode(); }
-    void showOrHiddenPlayList() override { container_.showOrHiddenPlayList(); }
-    void showOrHiddenImmersivePlayer() override { container_.showOrHiddenImmersivePlayerVC(); }
-    void checkForUpdate() override { app_.checkForUpdate(false); }
-
-private:
-    AppDelegate& app_;
-    LQMainContainerVC& container_;
-};
-
 class Sidebar : public SidebarNeighbour {
 public:
     explicit Sidebar(LQMenuViewModel& model) : model_(model) {}
 
     int canSelectMenu(const QUrl& url) const override { return model_.canSelectMenu(url); }
     void selectMenu(int index, bool logHistory) override { model_.selectMenu(index, logHistory); }
-    QVariantList myListGroupMenu() const override {
-        QVariantList lists;
-        for (const LQMenuItemPtr& list : model_.myListGroupMenu()->subMenus())
-            lists << QVariantMap{
-                {u"title"_s, list->title}, {u"image"_s, list->normalImage}, {u"value"_s, list->value}};
-        return lists;
-    }
 
 private:
     LQMenuViewModel& model_;
 };
+
+AppDelegate* running = nullptr;
 
 const QString homePage = u"homerecommend"_s; // of controls that are on every page
 
@@ -84,9 +68,8 @@ void exec(const char* command, const QVariantMap& parameters = {}) {
 
 } // namespace
 
-AppDelegate::AppDelegate()
-    : miniMode_(window_, [] { return Neighbours::all().playerPanels.makeMiniPlayer(); }) {
-    Neighbours::all().playerPanels.toggleDesktopLyrics = LQLyric::toggleDesktopLyricWindow;
+AppDelegate::AppDelegate() : miniMode_(window_, [this] { return makeMiniPlayer(); }) {
+    running = this;
     connect(&remoteCommands_.remote(), &platform::MediaRemote::raiseRequested, this,
             &AppDelegate::showCurrentWindow);
     connect(&remoteCommands_.remote(), &platform::MediaRemote::quitRequested, qApp, &QApplication::quit);
@@ -101,8 +84,9 @@ AppDelegate::AppDelegate()
                 platform::runOnMainThreadAfter(10s, this, [this] { quitUnlessNeeded(); });
         });
     connect(&window_, &LQMainWindow::willEnterFullScreen, this, [this] {
-        if (const auto& makePlayer = Neighbours::all().playerPanels.makeFullScreenPlayer)
-            window_.setContentView(makePlayer());
+        container_->closePanels();
+        LQLyric::dismissDesktopLyricWindow(); // the full screen has the whole lyric
+        window_.setContentView(new LQFullScreenModeVC);
     });
     connect(&window_, &LQMainWindow::willExitFullScreen, this, [this] {
         QWidget* const player = window_.contentView();
@@ -118,8 +102,14 @@ AppDelegate::AppDelegate()
 
 AppDelegate::~AppDelegate() {
     LQLog(u"Default"_s, u"Bye, Pelora Music."_s);
+    SongMenu::setOwnLists({});
     Neighbours::all() = {}; // they know this object and its windows
     LQWebContainerFactory::sharedInstance().setSettingsPage({});
+    running = nullptr;
+}
+
+AppDelegate& AppDelegate::current() {
+    return *running;
 }
 
 void AppDelegate::applicationDidFinishLaunching() {
@@ -138,25 +128,26 @@ void AppDelegate::setupMainViewController() {
 
     auto* const menu = new LQMenuVC(*sidebar_);
     auto* const navigation = new LQNavigationVC(LQSearch::sharedModule().mainSearchField());
-    auto* const playBar = new PlayBar;
+    auto* const playBar = new LQPlayerView;
     auto& pages = LQWebContainerFactory::sharedInstance();
-    container_ = new LQMainContainerVC(
-        {menu, navigation, &pages.contentView(), playBar,
-         [] {
-             auto& all = Neighbours::all();
-             if (!all.playerPanels.makeImmersivePlayer || !player().currentSong())
-                 return static_cast<QWidget*>(nullptr);
-             LQStatistics::markNextPageShowFromControl(u"playbar.songcover"_s, u"player"_s);
-             return all.playerPanels.makeImmersivePlayer();
-         },
-         [] {
-             const auto& makePlayList = Neighbours::all().playerPanels.makePlayList;
-             return makePlayList ? makePlayList() : nullptr;
-         }});
-    neighbours.mainWindow = std::make_shared<MainWindow>(*this, *container_);
+    container_ = new LQMainContainerVC({menu, navigation, &pages.contentView(), playBar,
+                                        []() -> QWidget* {
+                                            if (!player().currentSong())
+                                                return nullptr;
+                                            LQStatistics::markNextPageShowFromControl(u"playbar.songcover"_s,
+                                                                                      u"player"_s);
+                                            return new LQImmersivePlayerVC;
+                                        },
+                                        [] { return new LQPlayListVC; }});
     connectSidebar(*menu);
     connectNavigationBar(*navigation);
-    new PlayBarBinding(*playBar, this);
+    connect(playBar, &LQPlayerView::mainWindowRequested, this, &AppDelegate::showMainWindow);
+    SongMenu::setOwnLists([this] {
+        QList<SongMenu::List> lists;
+        for (const LQMenuItemPtr& list : sidebar_->myListGroupMenu()->subMenus())
+            lists << SongMenu::List{list->title, list->normalImage, list->value};
+        return lists;
+    });
     mainMenu_ = new MainMenu(menuRows(), &window_);
     pages.setSettingsPage([this]() -> QWidget& { return settingsPage(); });
 
@@ -199,7 +190,6 @@ void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
     });
     connect(&history, &LQVisitHistoryLogger::cursorChanged, &bar,
             [&] { bar.updateNavigationStatus(history.cursorCanGoBack(), history.cursorCanGoForward()); });
-    bar.setHasMiniMode(bool(Neighbours::all().playerPanels.makeMiniPlayer));
     connect(&bar, &LQNavigationVC::miniModeTapped, this, &AppDelegate::enterOrExitMiniMode);
     connect(&bar, &LQNavigationVC::settingsTapped, this, [this] { showSettings(u"nav.settings"_s); });
     connect(&bar, &LQNavigationVC::loginTapped, this, [] { exec("lqcommand://account/login"); });
@@ -216,9 +206,19 @@ void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
 }
 
 void AppDelegate::enterOrExitMiniMode() {
-    if (!Neighbours::all().playerPanels.makeMiniPlayer)
-        return;
     miniMode_.enterOrExit(player().currentSong() != nullptr);
+}
+
+QWidget* AppDelegate::makeMiniPlayer() {
+    auto* const view = new LQMiniModeView;
+    connect(view, &LQMiniModeView::mainWindowRequested, this, &AppDelegate::enterOrExitMiniMode);
+    connect(view, &LQMiniModeView::closeRequested, this, [this, view] {
+        if (LQGlobalConfiguration::closeFeature() != 1)
+            return QApplication::quit();
+        view->window()->close();
+        quitUnlessNeeded();
+    });
+    return view;
 }
 
 void AppDelegate::showMainWindow() {
@@ -229,7 +229,7 @@ void AppDelegate::showMainWindow() {
 
 // The music goes on without a window; there's nothing else to stay for.
 void AppDelegate::quitUnlessNeeded() {
-    if (!window_.isVisible() && !miniMode_.isOn() && !player().isPlaying())
+    if (!window_.isVisible() && !miniMode_.isVisible() && !player().isPlaying())
         QApplication::quit();
 }
 
@@ -314,9 +314,8 @@ std::vector<MenuRow> AppDelegate::menuRows() {
     const auto favorite = [this](const QString& source) {
         PlayerActions::toggleFavorite(source, !window_.isActiveWindow());
     };
-    const auto& panels = Neighbours::all().playerPanels;
     const MenuRow separator{};
-    std::vector<MenuRow> rows{
+    return {
         {playOrPause, PlayerActions::playOrPause, {}, u"player.play"_s, 1, u"播放/暂停"_s},
         {named(u"上一首"), PlayerActions::playPrevious, {}, u"player.prev"_s, 2},
         {named(u"下一首"), PlayerActions::playNext, {}, u"player.next"_s, 3},
@@ -327,26 +326,14 @@ std::vector<MenuRow> AppDelegate::menuRows() {
         {named(u"搜索"), plain([] { LQSearch::sharedModule().active(); }), QKeySequence::Find},
         {fullScreen, plain([this] { window_.setWindowState(window_.windowState() ^ Qt::WindowFullScreen); }),
          QKeySequence(Qt::Key_F11)},
+        {miniMode, plain([this] { enterOrExitMiniMode(); }), {}, u"window.minimode"_s, 8, u"迷你模式"_s},
+        {named(u"桌面歌词"), plain(LQLyric::toggleDesktopLyricWindow), {}, u"player.lyrics"_s, 7},
+        separator,
+        {named(u"设置"), plain([this] { showSettings(u"mainmenu.settings"_s); }), QKeySequence(u"Ctrl+,"_s)},
+        {named(u"检查更新"), plain([this] { checkForUpdate(false); })},
+        {named(u"意见反馈"), marked("mainmenu.feedback", &LQFeedbackVC::showModalWindow)},
+        {named(u"关于Pelora"), marked("mainmenu.about", &LQAboutVC::showModalWindow)},
+        separator,
+        {named(u"退出"), plain(&QApplication::quit), QKeySequence::Quit},
     };
-    if (panels.makeMiniPlayer)
-        rows.push_back(
-            {miniMode, plain([this] { enterOrExitMiniMode(); }), {}, u"window.minimode"_s, 8, u"迷你模式"_s});
-    if (panels.toggleDesktopLyrics)
-        rows.push_back({named(u"桌面歌词"),
-                        plain([] { Neighbours::all().playerPanels.toggleDesktopLyrics(); }),
-                        {},
-                        u"player.lyrics"_s,
-                        7});
-    for (MenuRow& row : std::vector<MenuRow>{
-             separator,
-             {named(u"设置"), plain([this] { showSettings(u"mainmenu.settings"_s); }),
-              QKeySequence(u"Ctrl+,"_s)},
-             {named(u"检查更新"), plain([this] { checkForUpdate(false); })},
-             {named(u"意见反馈"), marked("mainmenu.feedback", &LQFeedbackVC::showModalWindow)},
-             {named(u"关于Pelora"), marked("mainmenu.about", &LQAboutVC::showModalWindow)},
-             separator,
-             {named(u"退出"), plain(&QApplication::quit), QKeySequence::Quit},
-         })
-        rows.push_back(std::move(row));
-    return rows;
 }

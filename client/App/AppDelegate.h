@@ -25,6 +25,8 @@ public:
 
     AppDelegate();
     ~AppDelegate() override;
+    // The one that runs; its commands come from all over the application.
+    static AppDelegate& current();
 
     // Once, with the event loop about to run.
     void applicationDidFinishLaunching();
@@ -32,6 +34,7 @@ public:
     void showMainWindow(); // leaves the mini mode
     void showCurrentWindow() { miniMode_.showCurrentWindow(); }
     void enterOrExitMiniMode();
+    LQMainContainerVC& container() { return *container_; } // after setupMainViewController()
     // What the desktop hands over: absolute paths, "file:" addresses and the
     // product's links. One folder, or files; folders among several are left out.
     void open(const QStringList& addresses);
@@ -49,6 +52,7 @@ public:
 private:
     void connectSidebar(LQMenuVC& menu);
     void connectNavigationBar(LQNavigationVC& bar);
+    QWidget* makeMiniPlayer();
     std::vector<MenuRow> menuRows();
     QWidget& settingsPage();
     void showSettings(const QString& control);

@@ -1,11 +1,14 @@
 #include "DebuggingCommands.h"
 
+#include "AppDelegate.h"
 #include "Base/Environment/LQEnvironment.h"
 #include "Base/Utils/LQURLUtils.h"
+#include "Desktop/Debug/LQDebugManager.h"
 #include "Neighbours/Neighbours.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Statistics/LQStatistics.h"
 #include "Widgets/HUD/LQToast.h"
+#include "Widgets/Window/LQWindow.h"
 
 #include <QDesktopServices>
 #include <QInputDialog>
@@ -55,7 +58,7 @@ void setUpgradeUrl() {
         return LQToast::show(u"地址格式错误"_s);
     lastUpgradeUrl = dialog.textValue();
     LQEnvironment::environment().setUpgradeFeedsUrl(lastUpgradeUrl);
-    Neighbours::all().mainWindow->checkForUpdate();
+    AppDelegate::current().checkForUpdate(false);
     LQEnvironment::environment().setUpgradeFeedsUrl({});
 }
 
@@ -71,6 +74,12 @@ public:
                   {u"env/debug"_s, setEnvironment(LQEnvironment::Test)},
                   {u"env/preview"_s, setEnvironment(LQEnvironment::PreRelease)},
                   {u"env/release"_s, setEnvironment(LQEnvironment::Production)},
+                  {u"panel/open"_s,
+                   [](const QVariantMap&) {
+                       if (QWidget* const window = LQWindow::keyWindow())
+                           LQDebugManager::open(window);
+                   }},
+                  {u"panel/close"_s, [](const QVariantMap&) { LQDebugManager::close(); }},
                   {u"update/url"_s,
                    [](const QVariantMap&) { LQToast::show(LQEnvironment::environment().upgradeFeedsUrl()); }},
                   {u"update/seturl"_s, [](const QVariantMap&) { setUpgradeUrl(); }},

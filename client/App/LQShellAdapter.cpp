@@ -2,10 +2,12 @@
 
 #include "Account/AccountCommands.h"
 #include "Account/LQUser.h"
+#include "AppDelegate.h"
 #include "Bridge/BridgeCommands.h"
 #include "DebuggingCommands.h"
 #include "Downloads/LQSongDownloadShell.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
+#include "Main/Window/LQMainContainerVC.h"
 #include "Neighbours/LinkCommands.h"
 #include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
@@ -41,11 +43,12 @@ public:
         : LQFunctionRouteCommand(
               u"lqcommand"_s,
               {{u"player/miniMode"_s,
-                [](const QVariantMap&) { Neighbours::all().mainWindow->enterOrExitMiniMode(); }},
+                [](const QVariantMap&) { AppDelegate::current().enterOrExitMiniMode(); }},
                {u"player/playlist"_s,
-                [](const QVariantMap&) { Neighbours::all().mainWindow->showOrHiddenPlayList(); }},
-               {u"player/show"_s,
-                [](const QVariantMap&) { Neighbours::all().mainWindow->showOrHiddenImmersivePlayer(); }}}) {}
+                [](const QVariantMap&) { AppDelegate::current().container().showOrHiddenPlayList(); }},
+               {u"player/show"_s, [](const QVariantMap&) {
+                    AppDelegate::current().container().showOrHiddenImmersivePlayerVC();
+                }}}) {}
 };
 
 class LQMacAuthorityService : public LQAuthorityService {

@@ -1,7 +1,7 @@
 #include "LQTouchBarMaker.h"
 
+#include "AppDelegate.h"
 #include "Main/NavigationBar/LQNavigationVC.h"
-#include "Neighbours/Neighbours.h"
 #include "Player/Service/LQPlayerService.h"
 #include "Search/LQSearch.h"
 #include "Widgets/Button/LQIconButton.h"
@@ -36,7 +36,7 @@ const std::vector<Item>& items() {
         {viewBack, u"nav_go_back"_s, {}, [](auto& history) { emit history.goBack(); }},
         {viewForward, u"nav_go_forward"_s, {}, [](auto& history) { emit history.goForward(); }},
         {viewRefresh, u"nav-refresh"_s, u"刷新页面"_s, [](auto& history) { emit history.refresh(); }},
-        {windowMain, u"ic-minimal"_s, {}, [](auto&) { Neighbours::all().mainWindow->enterOrExitMiniMode(); }},
+        {windowMain, u"ic-minimal"_s, {}, [](auto&) { AppDelegate::current().enterOrExitMiniMode(); }},
         {search, u"common-search-inner"_s, u"搜索"_s, [](auto&) { LQSearch::sharedModule().active(); }},
         {playerPrev, u"play-previous"_s, u"播放上一首"_s, {}},
         {playerPlay, u"play-play"_s, u"播放/暂停"_s, {}},

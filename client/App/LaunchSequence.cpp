@@ -22,6 +22,7 @@
 #include "Statistics/CrashReport/LQCrashReport.h"
 #include "Statistics/LQStatistics.h"
 #include "UsagePing.h"
+#include "WebCache/LQWebPreloadService.h"
 #include "platform/MainThread.h"
 #include "tonvale/KWMediaPlayerProxy.h"
 
@@ -53,7 +54,7 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"usage statistics", [](auto&) { LQStatistics::setup(); }},
         {"crash reports", [](auto&) { LQCrashReport::reportCrash(); }},
         {"pages' cache", [](auto&) { WebProfile::removeCache(); }},
-        {"offline pages", [](auto&) { Neighbours::all().packages->setUp(LQServiceSettings::appKey); }},
+        {"offline pages", [](auto&) { LQWebPreloadService::setupWithAppKey(LQServiceSettings::appKey); }},
         {"commands, pages' events", [](auto&) { LQShellAdapter::setUp(); }},
         {"links, environment, style", [](auto&) { LQCommonAdapter::setUp(); }},
         {"files of the last run", [](auto&) { CacheCleaning::beginNewRun(); }},

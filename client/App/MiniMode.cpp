@@ -1,5 +1,7 @@
 #include "MiniMode.h"
 
+#include "Widgets/Window/LQWindow.h"
+
 #include <QGuiApplication>
 #include <QScreen>
 
@@ -7,6 +9,10 @@ MiniMode::MiniMode(QWidget& mainWindow, std::function<QWidget*()> makeMiniPlayer
     : mainWindow_(mainWindow), makeMiniPlayer_(std::move(makeMiniPlayer)) {}
 
 MiniMode::~MiniMode() = default;
+
+bool MiniMode::isVisible() const {
+    return miniWindow_ && miniWindow_->isVisible();
+}
 
 bool MiniMode::isWithinReach(const QRect& window, const QList<QRect>& screens) {
     return std::ranges::any_of(screens, [&](const QRect& screen) {
@@ -32,15 +38,16 @@ void MiniMode::enterOrExit(bool hasSong) {
         on_ = false;
         return showCurrentWindow();
     }
-    if (!miniWindow_) {
-        miniWindow_.reset(makeMiniPlayer_());
-        if (!miniWindow_)
-            return;
-        miniWindow_->setWindowFlags(Qt::Window | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
-        miniWindow_->setMinimumSize(320, 60);
-    }
     if (!hasSong)
         return;
+    if (!miniWindow_) {
+        miniWindow_ = std::make_unique<LQWindow>();
+        miniWindow_->setWindowFlags(Qt::Window | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
+        miniWindow_->setWindowTitle(mainWindow_.windowTitle());
+        miniWindow_->setCornerRadius(3);
+        miniWindow_->setContentView(makeMiniPlayer_());
+        miniWindow_->centerOn(nullptr);
+    }
     QList<QRect> screens;
     for (const QScreen* const screen : QGuiApplication::screens())
         screens << screen->geometry();

@@ -5,16 +5,19 @@
 
 #include <functional>
 
+class LQWindow;
+
 // The application shows one of two windows: the main one, or a small player
 // that stays in front of everything.
 class MiniMode : public QObject {
     Q_OBJECT
 public:
-    MiniMode(QWidget& mainWindow, std::function<QWidget*()> makeMiniPlayer);
+    MiniMode(QWidget& mainWindow, std::function<QWidget*()> makeMiniPlayer); // its content
     ~MiniMode() override;
 
     bool isOn() const { return on_; }
-    // Refuses while there is no song, or no player to show.
+    bool isVisible() const; // it can be closed and still be on
+    // Refuses while there is no song.
     void enterOrExit(bool hasSong);
     // Whichever window is the visible one, to the front.
     void showCurrentWindow();
@@ -27,6 +30,6 @@ private:
 
     QWidget& mainWindow_;
     const std::function<QWidget*()> makeMiniPlayer_;
-    std::unique_ptr<QWidget> miniWindow_;
+    std::unique_ptr<LQWindow> miniWindow_;
     bool on_ = false;
 };

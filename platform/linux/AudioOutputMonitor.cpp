@@ -10,6 +10,9 @@ namespace {
 
 using Output = AudioOutputMonitor::Output;
 
+// Servers are started again within a second or two, by hand it takes longer.
+constexpr pa_usec_t patience = 5 * PA_USEC_PER_SEC;
+
 void forget(pa_operation* operation) {
     if (operation)
         pa_operation_unref(operation);
@@ -68,8 +71,7 @@ private:
                 static_cast<Server*>(self)->ask();
             },
             this);
-        // Waits for a server that isn't there yet.
-        pa_context_connect(context_, nullptr, PA_CONTEXT_NOFAIL, nullptr);
+        pa_context_connect(context_, nullptr, PA_CONTEXT_NOFLAGS, nullptr);
     }
 
     void stateChanged() {
@@ -80,10 +82,11 @@ private:
             forget(pa_context_subscribe(context_, events, nullptr, nullptr));
             ask();
         } else if (state == PA_CONTEXT_FAILED) {
-            // The server has ended; a context can't be replaced within its own callback.
-            pa_mainloop_api_once(
-                pa_threaded_mainloop_get_api(loop_),
-                [](pa_mainloop_api*, void* self) {
+            // No server, or no longer: nothing tells when there is one.
+            pa_context_rttime_new(
+                context_, pa_rtclock_now() + patience,
+                [](pa_mainloop_api* api, pa_time_event* event, const timeval*, void* self) {
+                    api->time_free(event);
                     auto* const server = static_cast<Server*>(self);
                     pa_context_unref(server->context_);
                     server->connect();

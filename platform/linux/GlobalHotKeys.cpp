@@ -1,4 +1,4 @@
-#include "platform/GlobalHotKeys.h"
+#include "ShortcutsPortal.h"
 
 #include <QGuiApplication>
 #include <QSocketNotifier>
@@ -216,7 +216,12 @@ private:
 
 } // namespace
 
-std::unique_ptr<GlobalHotKey> grabGlobalHotKey(QKeyCombination keys, std::function<void()> released) {
+std::unique_ptr<GlobalHotKey> grabGlobalHotKey(QKeyCombination keys, const QString& purpose,
+                                               std::function<void()> released) {
+    // X11 windows on a Wayland desktop get no keys of its own windows.
+    if (qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
+        if (auto key = askForGlobalHotKey(keys, purpose, released))
+            return key;
     if (QGuiApplication::platformName() != "xcb"_L1)
         return nullptr;
     auto keyboard = Keyboard::shared();

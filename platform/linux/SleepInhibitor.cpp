@@ -3,7 +3,6 @@
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
-#include <QDBusPendingReply>
 #include <QGuiApplication>
 
 using namespace Qt::StringLiterals;
@@ -39,13 +38,13 @@ void SleepInhibitor::settle() {
     connect(answer, &QDBusPendingCallWatcher::finished, this, [this, answer, prevents] {
         answer->deleteLater();
         waits_ = false;
-        const QDBusPendingReply<uint> cookie = *answer;
-        if (prevents ? cookie.isError() : answer->isError()) {
+        const QDBusMessage reply = answer->reply();
+        if (reply.type() != QDBusMessage::ReplyMessage) {
             emit refused(prevents ? u"prevent"_s : u"allow"_s);
             if (wanted_ == prevents)
                 return; // the next call tries again
         } else if (prevents) {
-            cookie_ = cookie.value();
+            cookie_ = reply.arguments().value(0).toUInt();
         } else {
             cookie_.reset();
         }

@@ -19,7 +19,9 @@ void addSystemApis(Apis& apis) {
                                                     {"accessId", "development"},
                                                     {"signature", "development"}}}};
     });
-    apis.add("nimbara.social.feedbackservice.send", [](const ApiCall&) { return QJsonObject(); });
+    apis.add("nimbara.social.feedbackservice.send", [](const ApiCall&) {
+        return QJsonObject{{"status", true}};
+    });
     apis.add("nimbara.playlog.facade.playlogservice.addplaylog",
              [](const ApiCall&) { return QJsonObject(); });
 }

@@ -5,6 +5,7 @@
 #include "ShareWindows.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "ShortLink.h"
+#include "Statistics/LQStatistics.h"
 #include "Widgets/HUD/LQToast.h"
 #include "platform/NotificationCenter.h"
 
@@ -71,6 +72,12 @@ void LQSharingService::shareItem(const LQSharingItem& item) const {
     platform::NotificationCenter::defaultCenter().post(
         LQSharingServiceDidShareItemNotification, nullptr,
         {{u"type"_s, item.type}, {u"id"_s, item.identifier}, {u"service"_s, name}, {u"title"_s, title}});
+    QVariantMap event{{u"share_to"_s, title}};
+    if (!item.type.isEmpty())
+        event[u"share_type"_s] = item.type;
+    if (!item.identifier.isEmpty())
+        event[u"share_id"_s] = item.identifier;
+    LQStatistics::commitEvent(u"share"_s, event);
     action(item);
 }
 

@@ -17,9 +17,14 @@ void LQFavoriteButton::setFavorite(bool favorite) {
     viewDidChangeStyle();
 }
 
+void LQFavoriteButton::setRestingColor(const QColor& color) {
+    restingColor_ = color;
+    viewDidChangeStyle();
+}
+
 void LQFavoriteButton::viewDidChangeStyle() {
     const auto style = LQStyle::currentStyle();
-    const QColor color = favorite_ ? style->CA0 : style->CB0;
+    const QColor color = favorite_ ? style->CA0 : restingColor_.isValid() ? restingColor_ : style->CB0;
     setTitleColor(color);
     setHoverTitleColor(color);
 }

@@ -11,9 +11,12 @@ public:
 
     bool isFavorite() const { return favorite_; }
     void setFavorite(bool favorite);
+    // Of a song that is none, in place of the style's text colour.
+    void setRestingColor(const QColor& color);
 
     void viewDidChangeStyle() override;
 
 private:
     bool favorite_ = false;
+    QColor restingColor_;
 };

@@ -112,7 +112,12 @@ bool LQSongCollectService::isFavorite(qint64 songId) const {
 }
 
 void LQSongCollectService::getFavoriteForSong(qint64 songId, std::function<void(bool)> completion) {
-    favorites_.sync([=](const auto& known) { completion(known && known->contains(songId)); });
+    favorites_.sync([=, this, before = isFavorite(songId)](const auto& known) {
+        const bool isFavorite = known && known->contains(songId);
+        if (isFavorite != before)
+            platform::NotificationCenter::defaultCenter().post(LQFavoriteSongDidChangeNotification, this);
+        completion(isFavorite);
+    });
 }
 
 void LQSongCollectService::fetchFavoriteSongIds(const std::optional<QList<qint64>>& songIds,

@@ -7,7 +7,6 @@
 #include "Library/Files/LQSongCacheManager.h"
 #include "Library/LQRemoteSongDataCenter.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
-#include "Neighbours/LQApplicationRuntime.h"
 #include "PlayDecisions.h"
 #include "Player/AudioPlayer/LQAudioListPlayer.h"
 #include "Player/Playlist/LQSongPlaylist.h"
@@ -186,7 +185,7 @@ void LQPlayerService::playWithAudioIds(const QStringList& audioIds, const QStrin
 
 void LQPlayerService::play() {
     whenPrepared([this] {
-        LQApplicationRuntime::sharedInstance().playerDidStartPlay();
+        didStartPlay_ = true;
         if (!lists().activeList()->numberOfItems())
             return LQToast::show(u"没有可以播放的歌曲"_s);
         useActiveList();

@@ -66,9 +66,10 @@ public:
     State playState() const;
     QString statusText() const; // "play" or "pause", as pages know it
     bool isPlaying() const { return isPlaying_; }
-    double duration() const;     // seconds; 0: not known
-    double playbackTime() const; // seconds
-    double progress() const;     // 0 to 1; the target while a seek is under way
+    bool didStartPlay() const { return didStartPlay_; } // anything, since the application's start
+    double duration() const;                            // seconds; 0: not known
+    double playbackTime() const;                        // seconds
+    double progress() const;                            // 0 to 1; the target while a seek is under way
     bool isSeeking() const { return seekingProgress_ > 0; }
 
     // What the listener set, 0 to 1, whatever softens the sound at the moment.
@@ -94,7 +95,9 @@ public:
     void playOrPause(const LQPlayControlTracking& sender);
     void playPrevious(const LQPlayControlTracking& sender);
     void playNext(const LQPlayControlTracking& sender);
-    void toggleFavorite(const LQPlayControlTracking& sender); // of the playing song; a burst of clicks is one
+    // Of the song that plays at the click; a burst of clicks is one. Quiet: without a message when it is
+    // done.
+    void toggleFavorite(const LQPlayControlTracking& sender, bool quiet = false);
 
     // Counted only.
     void trackPlayOrPause(const LQPlayControlTracking& sender);
@@ -136,10 +139,11 @@ private:
     std::unique_ptr<ItemSources> sources_;
     std::shared_ptr<LQSong> currentSong_;
     bool isPlaying_ = false;
+    bool didStartPlay_ = false;
     quint64 exceptionSkipCount_ = 0; // since the last song that played
     double seekingProgress_ = 0;     // a seek that is about to be made
     QBasicTimer progressTimer_;
     double playbackDuration_ = 0; // seconds; where the sound should be by the clock
     QBasicTimer favoriteTimer_;
-    std::optional<LQPlayControlTracking> favoriteSender_;
+    std::function<void()> favoriteToggle_; // when the burst has ended
 };

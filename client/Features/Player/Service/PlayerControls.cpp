@@ -1,7 +1,10 @@
 #include "LQPlayerService.h"
 #include "SongLists/LQSongCollectService.h"
+#include "Widgets/HUD/LQToast.h"
 
 #include <QAbstractButton>
+
+using namespace Qt::StringLiterals;
 
 using Click = LQPlayControlTracking::Click;
 
@@ -26,17 +29,23 @@ void LQPlayerService::playNext(const LQPlayControlTracking& sender) {
     playNext();
 }
 
-void LQPlayerService::toggleFavorite(const LQPlayControlTracking& sender) {
-    favoriteSender_ = sender;
+void LQPlayerService::toggleFavorite(const LQPlayControlTracking& sender, bool quiet) {
+    if (!currentSong_)
+        return;
+    if (currentSong_->songId <= 0)
+        return LQToast::show(u"导入本地的歌曲暂不支持收藏"_s);
+    favoriteToggle_ = [sender, quiet, song = currentSong_->songId] {
+        auto& lists = LQSongCollectService::globalService();
+        const bool isFavorite = lists.isFavorite(song);
+        sender.track(isFavorite ? Click::Unfavorite : Click::Favorite);
+        lists.setFavorite(!isFavorite, {song}, quiet);
+    };
     favoriteTimer_.start(burst, this);
 }
 
 void LQPlayerService::debounceToggleFavorite() {
     favoriteTimer_.stop();
-    if (!currentSong_)
-        return;
-    trackFavorite(*favoriteSender_);
-    LQSongCollectService::globalService().setFavorite(!currentSong_->favorite, {currentSong_->songId});
+    std::exchange(favoriteToggle_, {})();
 }
 
 void LQPlayerService::trackPlayOrPause(const LQPlayControlTracking& sender) {

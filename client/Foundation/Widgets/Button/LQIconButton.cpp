@@ -14,7 +14,7 @@ LQIconButton::LQIconButton(const QString& icon, QWidget* parent) : LQButton(pare
 }
 
 void LQIconButton::setIcon(const QString& name) {
-    setImage(LQImageUtils::imageNamed(name));
+    setImage(LQImageUtils::imageNamed(name, iconHeight_));
 }
 
 void LQIconButton::setIconType(IconType type) {

@@ -14,11 +14,16 @@ public:
     explicit LQIconButton(const QString& icon, QWidget* parent = nullptr);
 
     void setIcon(const QString& name);
+    // Of the icons set from now on, in points; their own unless set.
+    void setIconHeight(int height) { iconHeight_ = height; }
     void setIconType(IconType type);
     void setHoverIcon(const QString& name);
 
 protected:
     QImage currentImage() const override;
+
+private:
+    int iconHeight_ = 0;
 };
 
 // In the style's text colour: bars, dialogs.

@@ -6,6 +6,7 @@
 #include <QScreen>
 #include <QSvgRenderer>
 #include <cmath>
+#include <map>
 #include <vector>
 
 using namespace Qt::StringLiterals;
@@ -54,14 +55,15 @@ double screenScale() {
     return scale;
 }
 
-QImage imageNamed(const QString& name) {
-    static QHash<std::pair<QString, double>, QImage> images;
+QImage imageNamed(const QString& name, int height) {
+    static std::map<std::tuple<QString, int, double>, QImage> images;
     const double scale = screenScale();
-    QImage& image = images[{name, scale}];
+    QImage& image = images[{name, height, scale}];
     if (image.isNull()) {
         QSvgRenderer picture(u":/icons/%1.svg"_s.arg(name));
         if (picture.isValid()) {
-            image = transparentImage(picture.defaultSize(), scale);
+            const QSizeF own = picture.defaultSize();
+            image = transparentImage(height > 0 ? own * height / own.height() : own, scale);
             QPainter painter(&image);
             picture.render(&painter, QRectF({}, sizeInPoints(image)));
         }

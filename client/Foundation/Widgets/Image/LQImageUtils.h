@@ -9,8 +9,9 @@ namespace LQImageUtils {
 // The largest scale among the screens, at least 1.
 double screenScale();
 
-// A picture of the application (resources/icons) for the sharpest screen. Null when there is none.
-QImage imageNamed(const QString& name);
+// A picture of the application (resources/icons) for the sharpest screen, in its
+// own size or so many points high. Null when there is none.
+QImage imageNamed(const QString& name, int height = 0);
 
 QSizeF sizeInPoints(const QImage& image);
 

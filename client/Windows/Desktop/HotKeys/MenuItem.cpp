@@ -87,5 +87,5 @@ void MenuItem::grabGlobalKey() {
     if (keys.isEmpty() || globalHotKey_.modifiers == 0)
         return;
     LQLog(u"Default"_s, "!!!! add global: "_L1 + globalHotKey_.displayText());
-    grab_ = platform::grabGlobalHotKey(keys[0], [this] { row_.run(u"globalkey"_s); });
+    grab_ = platform::grabGlobalHotKey(keys[0], titleForSettings(), [this] { row_.run(u"globalkey"_s); });
 }

@@ -72,11 +72,6 @@ LQToolbarButton* LQNavigationVC::addButton(const QString& icon, const QString& t
     return button;
 }
 
-void LQNavigationVC::setHasMiniMode(bool has) {
-    miniModeBtn_->setVisible(has);
-    layOut();
-}
-
 void LQNavigationVC::updateNavigationStatus(bool canGoBack, bool canGoForward) {
     goBackBtn_->setEnabled(canGoBack);
     goForwardBtn_->setEnabled(canGoForward);

@@ -19,7 +19,6 @@ public:
     explicit LQNavigationVC(QWidget* searchField, QWidget* parent = nullptr);
     ~LQNavigationVC() override;
 
-    void setHasMiniMode(bool has); // its button stays away otherwise
     void updateNavigationStatus(bool canGoBack, bool canGoForward);
     // Without a nickname nobody is signed in.
     void updateViewWithUser(const std::optional<QString>& nickname, const QString& avatar);

@@ -2,7 +2,8 @@
 
 #include "Main/NavigationBar/LQNavigationVC.h"
 #include "Main/Sidebar/LQMenuVC.h"
-#include "PlayerViews/PlayBar.h"
+#include "PlayerViews/PlayBar/LQPlayerView.h"
+#include "PlayerViews/Queue/LQPlayListVC.h"
 #include "Widgets/Href/LQCommon.h"
 #include "Widgets/Window/LQWindow.h"
 #include "platform/NotificationCenter.h"
@@ -14,7 +15,7 @@ namespace {
 constexpr auto slideTime = 250ms;
 constexpr auto toggleBurst = 100ms;
 constexpr int playListWidth = 316;
-constexpr int visiblePlayBar = PlayBar::barHeight - PlayBar::overlap;
+constexpr int visiblePlayBar = LQPlayerView::barHeight - LQPlayerView::overlap;
 
 } // namespace
 
@@ -51,7 +52,7 @@ void LQMainContainerVC::resizeEvent(QResizeEvent*) {
     parts_.menuVC->setGeometry(0, 0, left, height() - visiblePlayBar);
     parts_.contentView->setGeometry(left, 0, width() - left, height());
     parts_.navigationVC->setGeometry(left, 0, width() - left, LQNavigationVC::barHeight);
-    parts_.playerVC->setGeometry(0, height() - PlayBar::barHeight, width(), PlayBar::barHeight);
+    parts_.playerVC->setGeometry(0, height() - LQPlayerView::barHeight, width(), LQPlayerView::barHeight);
     if (!immersivePlayerVC_)
         return;
     immersivePlayerVC_->resize(size());
@@ -73,6 +74,7 @@ void LQMainContainerVC::showOrHiddenImmersivePlayerVC() {
     presented_ = !presented_;
     parts_.playerVC->raise();
     parts_.playerVC->setBarAlpha(1);
+    parts_.playerVC->setPresented(presented_);
     slide_.setTargetObject(immersivePlayerVC_);
     slide_.setEndValue(QPoint(0, presented_ ? 0 : height()));
     slide_.start();
@@ -92,15 +94,22 @@ void LQMainContainerVC::debounceShowOrHiddenPlayList() {
     content->resize(playListWidth, main->height() - visiblePlayBar);
     playListWindow_->setContentView(content);
     playListWindow_->move(main->geometry().topRight() + QPoint(1 - playListWidth, 0));
+    playListWindow_->setControllerAnimator(LQPlayListVC::animator());
     playListWindow_->setParentWindow(main);
     playListWindow_->setParentWindowDidBecomeKeyWindow([this] { showOrHiddenPlayList(); });
     playListWindow_->setParentWindowDidResize([this] { closePlayList(); });
     playListWindow_->show();
 }
 
+void LQMainContainerVC::closePanels() {
+    playListToggle_.stop();
+    playListWindow_.reset();
+}
+
 void LQMainContainerVC::closePlayList() {
     if (auto* const window = playListWindow_.release()) {
+        window->setParentWindowDidBecomeKeyWindow({});
+        window->setAttribute(Qt::WA_DeleteOnClose); // when it has slid out
         window->close();
-        window->deleteLater(); // it may be the one that asked
     }
 }

@@ -7,8 +7,8 @@
 
 class LQMenuVC;
 class LQNavigationVC;
+class LQPlayerView;
 class LQWindow;
-class PlayBar;
 
 // The main window's content: sidebar at the left; the page beside it, with the
 // navigation bar and the play bar floating over it. The immersive player slides
@@ -22,7 +22,7 @@ public:
         LQMenuVC* menuVC;
         LQNavigationVC* navigationVC;
         QWidget* contentView;
-        PlayBar* playerVC;
+        LQPlayerView* playerVC;
         std::function<QWidget*()> makeImmersivePlayer;
         std::function<QWidget*()> makePlayList;
     };
@@ -35,6 +35,7 @@ public:
     void showOrHiddenImmersivePlayerVC();
     // Toggles that come in a burst act once.
     void showOrHiddenPlayList() { playListToggle_.start(); }
+    void closePanels(); // at once: something else takes the window
 
 protected:
     void resizeEvent(QResizeEvent* event) override;

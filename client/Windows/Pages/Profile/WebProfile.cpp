@@ -40,7 +40,8 @@ void prepare() {
         QWebEngineUrlScheme packages(name);
         packages.setSyntax(QWebEngineUrlScheme::Syntax::HostAndPort);
         packages.setDefaultPort(name == PackageSchemeHandler::scheme ? 80 : 443);
-        packages.setFlags(QWebEngineUrlScheme::SecureScheme | QWebEngineUrlScheme::CorsEnabled);
+        packages.setFlags(QWebEngineUrlScheme::SecureScheme | QWebEngineUrlScheme::CorsEnabled |
+                          QWebEngineUrlScheme::ContentSecurityPolicyIgnored);
         QWebEngineUrlScheme::registerScheme(packages);
     }
 }

@@ -113,7 +113,7 @@ void LQHotKeyTextField::takeKey(const QKeyEvent& event) {
         return;
     hotKey_ = held_;
     endRecording();
-    emit hotKeyRecorded(hotKey_);
+    emit hotKeyRecorded(held_); // not the one that a receiver may replace
 }
 
 void LQHotKeyTextField::mousePressEvent(QMouseEvent* event) {

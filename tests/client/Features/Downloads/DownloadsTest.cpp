@@ -12,6 +12,9 @@
 #include <QTest>
 #include <gmock/gmock.h>
 
+#include <csignal>
+#include <sys/resource.h>
+
 using namespace Qt::StringLiterals;
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -183,6 +186,14 @@ TEST_F(DownloadsTest, AFailureStaysOneUntilItIsTriedAgain) {
     EXPECT_TRUE(waitFor({1006}));
     failsWith({.status = 403});
     failsWith({.cutAfter = 100'000});
+    // As if the disk were full.
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit full{50'000, limit.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    failsWith({});
+    setrlimit(RLIMIT_FSIZE, &limit);
     library.refuses = true;
     failsWith({});
     library.refuses = false;

@@ -1,6 +1,7 @@
 #include "Sharing/LQSharingService.h"
 #include "Sharing/QRCode.h"
 #include "Sharing/SharePages.h"
+#include "Statistics/ZKAnalytics.h"
 
 #include "Gateway.h"
 #include "Gateway/Configuration/VNSDKConfiguration.h"
@@ -114,6 +115,12 @@ TEST_F(SharingTest, ThePickerLeadsToTheClipboard) {
         buttons()[5]->click();
     });
     chooser.start(20);
+    struct Sink : ZKAnalyticsSink {
+        QVariantMap event;
+        void take(const QVariantMap& taken) override { event = taken; }
+    };
+    const auto counted = std::make_shared<Sink>();
+    ZKAnalytics::getInstance().setSink(counted);
     QVariantMap shared;
     platform::NotificationCenter::defaultCenter().addObserver(
         &browser, LQSharingServiceDidShareItemNotification,
@@ -125,6 +132,10 @@ TEST_F(SharingTest, ThePickerLeadsToTheClipboard) {
                             QRect(50, 260, 80, 111), QRect(180, 260, 80, 111), QRect(310, 260, 80, 111)));
     EXPECT_EQ(size, QSize(440, 441));
     EXPECT_EQ(shared[u"id"_s], u"1001"_s);
+    EXPECT_EQ(counted->event[u"properties"_s].toMap(), QVariantMap({{u"share_type"_s, u"song"_s},
+                                                                    {u"share_id"_s, u"1001"_s},
+                                                                    {u"share_to"_s, u"复制链接"_s}}));
+    ZKAnalytics::getInstance().setSink(nullptr);
     EXPECT_EQ(QGuiApplication::clipboard()->text(),
               QString::fromStdString(service().baseUrl()) + u"/song/1001"_s);
 }

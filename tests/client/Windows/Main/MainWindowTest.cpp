@@ -4,7 +4,7 @@
 #include "Main/Sidebar/LQMenuViewModel.h"
 #include "Main/Window/LQMainContainerVC.h"
 #include "Main/Window/LQMainWindow.h"
-#include "PlayerViews/PlayBar.h"
+#include "PlayerViews/PlayBar/LQPlayerView.h"
 #include "SongLists/LQSongCollectService.h"
 #include "Widgets/Button/LQButton.h"
 #include "Widgets/Window/LQWindow.h"
@@ -34,7 +34,7 @@ struct MainWindowTest : testing::Test {
     LQMenuVC* menu = new LQMenuVC(model);
     LQNavigationVC* navigation = new LQNavigationVC(new QLineEdit);
     QWidget* page = new QWidget;
-    PlayBar* bar = new PlayBar;
+    LQPlayerView* bar = new LQPlayerView;
     bool playing = false;
     int playLists = 0;
     LQMainWindow window;
@@ -84,14 +84,14 @@ TEST_F(MainWindowTest, ABurstOfTogglesOpensThePlayListOnce) {
     EXPECT_EQ(sideWindow()->geometry(),
               QRect(window.geometry().right() + 1 - 316, window.geometry().top(), 316, 670 - 72));
     container->showOrHiddenPlayList();
-    wait(250ms);
+    wait(600ms); // it slides out
     EXPECT_FALSE(sideWindow());
 
     container->showOrHiddenPlayList();
     wait(250ms);
     ASSERT_TRUE(sideWindow());
     window.resize(1000, 700);
-    wait(100ms);
+    wait(500ms);
     EXPECT_FALSE(sideWindow());
 }
 

@@ -1,11 +1,15 @@
 #include "PagesFixture.h"
 
 #include "Library/Files/ImageFolder.h"
+#include "WebCache/LQWebPreloadService.h"
+#include "WebCache/PlinthSettings.h"
+#include "WebPackages.h"
 #include "Widgets/Style/LQStyle.h"
 #include "platform/SystemAppearance.h"
 
 #include <QDir>
 #include <QImage>
+#include <QTemporaryDir>
 
 namespace {
 
@@ -21,14 +25,6 @@ struct Sidebar : SidebarNeighbour {
     }
 };
 
-struct Packages : PackageNeighbour {
-    std::map<QString, QByteArray> files; // by path
-    bool isResourceInstalled(const QUrl& url) const override { return files.contains(url.path()); }
-    std::optional<QByteArray> resourceContentForURL(const QUrl& url) const override {
-        return files.at(url.path());
-    }
-};
-
 class Containers : public PagesFixture {
 protected:
     Containers() {
@@ -37,7 +33,7 @@ protected:
     }
     ~Containers() override {
         Neighbours::all().sidebar = std::make_shared<SidebarNeighbour>();
-        Neighbours::all().packages = std::make_shared<PackageNeighbour>();
+        LQWebPreloadService::tearDown();
     }
 
     static bool shows(const QString& title) {
@@ -181,24 +177,56 @@ TEST_F(Containers, showsOnlyPicturesOfTheImageFolder) {
 }
 
 TEST_F(Containers, takesInstalledFilesInsteadOfTheNetwork) {
-    const auto packages = std::make_shared<Packages>();
-    Neighbours::all().packages = packages;
-    packages->files = {{"/test/installed",
-                        "<title>installed</title><link rel=stylesheet href=/test/s.css>"
-                        "<script src=/test/s.js></script><script type=module src=/test/m.js>"
-                        "</script><body>"},
-                       {"/test/s.css", "body { color: rgb(1, 2, 3) }"},
-                       {"/test/s.js", "var classic = 1"},
-                       {"/test/m.js", "window.module = 1"},
-                       {"/test/data.json", "{\"n\": 5}"}};
+    const std::string place = address("").toString(QUrl::RemoveScheme).toStdString();
+    const std::string record = R"({"apps":{"test":{"v":"1","s":1}}})";
+    service::packages::Files shipped{
+        {"h5-prefixes.gsc", R"({"v":"1","prefixes":{")" + place + R"(":{"*":"test"}}})"},
+        {"h5-apps.gsc", record}};
+    const service::packages::Files files{
+        {"installed", "<title>installed</title><link rel=stylesheet href=/test/s.css>"
+                      "<script src=/test/s.js></script><script type=module src=/test/m.js>"
+                      "</script><body>"},
+        {"s.css", "body { color: rgb(1, 2, 3) }"},
+        {"s.js", "var classic = 1"},
+        {"m.js", "window.module = 1"},
+        {"data.json", "{\"n\": 5}"}};
+    for (const auto& [path, content] : service::packages::package(files, place))
+        shipped["test/1/" + path] = content;
+    const QTemporaryDir folder;
+    const auto write = [&](const QString& path, const std::string& content) {
+        QFile file(folder.filePath(path));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(content.data(), qint64(content.size()));
+    };
+    write("preload.zip", service::packages::zip(shipped));
+    // Every script is checked; one will turn out damaged.
+    QDir(folder.path()).mkpath("cache/config");
+    write("cache/config/pcommon.config", R"({"verifySampleRate":{"test":1}})");
+    PlinthSettings settings;
+    settings.rootFolder = folder.filePath("cache");
+    settings.preloadArchive = folder.filePath("preload.zip");
+    settings.certificate = QByteArray::fromStdString(service::packages::certificate());
+    LQWebPreloadService::setup(settings);
+    ASSERT_TRUE(wait([] { return LQWebPreloadService::isResourceInstalled(address("installed")); }));
+
+    const auto works = [] {
+        return waitFor(
+            "window.classic && window.module && getComputedStyle(document.body).color == 'rgb(1, 2, 3)'");
+    };
     open("installed");
-    EXPECT_TRUE(
-        waitFor("classic && window.module && getComputedStyle(document.body).color == 'rgb(1, 2, 3)'"));
+    EXPECT_TRUE(works());
     EXPECT_EQ(run("location.href"), address("installed").toString() + "?stopLogHistory=0");
+    EXPECT_EQ(run("origin"), QString::fromStdString(service().baseUrl()));
     run("fetch('/test/data.json?x=1').then(r => r.json()).then(d => window.fetched = d.n)");
     EXPECT_TRUE(waitFor("window.fetched == 5"));
     run("document.title = ''");
     factory().refresh();
     EXPECT_TRUE(shows("installed"));
     EXPECT_TRUE(service().requests("/test/").empty());
+
+    write("cache/apps/test/1/s.js", "var classic = 2");
+    pages()["s.js"] = "var classic = 3";
+    run("const s = document.createElement('script'); s.src = '/test/s.js?again'; document.head.append(s)");
+    EXPECT_TRUE(waitFor("window.classic == 3"));
+    EXPECT_EQ(service().requests("/test/").size(), 1);
 }

@@ -2,6 +2,7 @@
 
 #include "Account/LQAccount.h"
 #include "Catalogue.h"
+#include "Downloads/LQSongDownloadManager.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
 #include "Player/Playlist/LQSongPlaylist.h"
 #include "Player/Queue/LQPlaylistManager.h"
@@ -98,6 +99,27 @@ TEST_F(Site, playsWithOneClick) {
     EXPECT_TRUE(waitFor("answers[903]?.list.find(song => song.songId == 1001)?.songName"));
 
     list->removeAllPlayItems();
+}
+
+TEST_F(Site, downloadsAnAlbum) {
+    LQUser::currentUser().updateWithDictionary({{"userId", "9"}});
+    service().setFault("/audio", {.bytesPerSecond = 500'000});
+    open("album-detail", {{"id", 11}});
+    run("document.querySelector('.download').click()");
+    const auto& manager = LQSongDownloadManager::instance();
+    EXPECT_TRUE(wait([&] { return manager.allTaskNodes().size() > 1; }));
+    open("local-song");
+    EXPECT_TRUE(waitFor("document.querySelector('.downloads progress')?.value > 0"));
+    run("document.querySelector('.downloads li button').click()");
+    EXPECT_TRUE(
+        wait([&] { return manager.allTaskNodes().value(0)->taskStatus == LQDownloadStatus::Paused; }));
+    service().clearFaults();
+    LQSongDownloadManager::instance().startAllTasks();
+    EXPECT_TRUE(waitFor("!document.querySelector('.downloads li') && document.querySelector('.song')"));
+    EXPECT_GT(LQLocalMusic::localSongsGroupBy().size(), 1);
+    for (const auto& song : LQLocalSongManager::sharedInstance().localSongs())
+        LQLocalMusic::deleteAudioWithSong(song);
+    LQUser::currentUser().updateWithDictionary({});
 }
 
 TEST_F(Site, listsPlaysAndDeletesSongsOfThisMachine) {

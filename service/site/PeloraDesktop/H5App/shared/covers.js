@@ -1,4 +1,5 @@
 import {api} from "./bridge.js";
+import {downloadButton} from "./downloads.js";
 import {h, icon, picture} from "./dom.js";
 import {play, playAllButton, songList} from "./songs.js";
 import {t} from "./texts.js";
@@ -51,7 +52,7 @@ export function detail({label, logo, name, line, songs, more = []}) {
     return [
         h("header.detail", {}, h("img", {src: picture(logo, 180), alt: ""}),
           h("div", {}, h("small", {}, label), h("h1", {}, name), h("p", {}, line || t("count", songs.length)),
-            playAllButton(songs))),
+            h("div.tools", {}, playAllButton(songs), downloadButton(songs)))),
         songList(songs),
         ...more,
     ];

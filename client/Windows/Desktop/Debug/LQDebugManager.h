@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QPointer>
+#include <QWidget>
+
+class LQButton;
+
+// A small button over a window's content that opens a panel of things a developer
+// wants at hand: `debug://panel/open` shows it.
+class LQDebugManager {
+public:
+    static void open(QWidget* window);
+    static void close();
+
+    // Beside the button, within the window.
+    static QRect panelFrame(const QRect& button, const QSize& window);
+
+private:
+    static void openPanel();
+};

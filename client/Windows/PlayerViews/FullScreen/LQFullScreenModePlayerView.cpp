@@ -1,0 +1,119 @@
+#include "LQFullScreenModePlayerView.h"
+
+#include "Library/LocalMusic/LQLocalMusic.h"
+#include "Lyrics/View/LQFullScreenLyricVC.h"
+#include "Player/Service/LQPlayerService.h"
+#include "PlayerViews/PlayBar/LQPlayerSliderBar.h"
+#include "PlayerViews/PlayerButtons.h"
+#include "PlayerViews/Song/CoverOnDisk.h"
+#include "PlayerViews/Song/LQSimpleSongVM.h"
+#include "Shell/LQShell.h"
+#include "SongLists/LQFavoriteButton.h"
+#include "Widgets/Label/LQLabel.h"
+#include "Widgets/Style/LQStyle.h"
+#include "platform/NotificationCenter.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString source = u"fullscreen"_s;
+constexpr QSize panel(932, 570);
+constexpr int coverSide = 432;
+constexpr int gap = 32;
+constexpr int controlsMiddle = panel.height() - 10 - 20; // from the top
+
+qint64 currentSongId() {
+    return LQSimpleSongVM(LQPlayerService::sharedInstance().currentSong()).identifier();
+}
+
+} // namespace
+
+LQFullScreenModePlayerView::LQFullScreenModePlayerView(QWidget* parent)
+    : QWidget(parent), songNameLabel_(new LQLabel(this)), artistNameLabel_(new LQLabel(this)),
+      downloadBtn_(addButton()) {
+    downloadBtn_->setAccessibleName(u"下载"_s);
+    downloadBtn_->setToolTip(u"下载"_s);
+    resize(panel);
+    auto* const cover = new CoverOnDisk(coverSide, 0.7, this);
+    cover->move(width() - cover->width(), 0);
+    connect(cover, &CoverOnDisk::coverChanged, this, &LQFullScreenModePlayerView::coverChanged);
+
+    QFont title = LQStyle::fontWithSize(30);
+    title.setWeight(QFont::Medium);
+    songNameLabel_->setFont(title);
+    artistNameLabel_->setFont(LQStyle::fontWithSize(16));
+    for (LQLabel* const label : {songNameLabel_, artistNameLabel_})
+        label->setTextColor(Qt::white);
+    const int textWidth = cover->x() - 24;
+    songNameLabel_->setGeometry(0, 0, textWidth, 50);
+    artistNameLabel_->setGeometry(0, 50, textWidth, 30);
+    auto* const lyric = new LQFullScreenLyricVC(this);
+    lyric->setGeometry(0, 115, cover->x() - 120, coverSide - 5 - 115);
+
+    auto* const previous = addButton();
+    auto* const play = addButton();
+    auto* const next = addButton();
+    play->setIconHeight(36);
+    play->setCornerRadius(30);
+    play->setBackgroundColor(QColor(255, 255, 255, 40));
+    auto* const favorite = new LQFavoriteButton(this);
+    favorite->setIconHeight(28);
+    favorite->setRestingColor(Qt::white);
+    auto* const slider = new LQPlayerSliderBar(this);
+    slider->setWholeTrackBgColor(QColor(255, 255, 255, 102));
+    auto* const mode = addButton();
+    auto* const sound = addButton();
+    PlayerButtons::bindPrevious(previous, source);
+    PlayerButtons::bindPlay(play, source);
+    PlayerButtons::bindNext(next, source);
+    PlayerButtons::bindFavorite(favorite, source, true);
+    PlayerButtons::bindPlayMode(mode);
+    PlayerButtons::bindMute(sound);
+    slider->bindMainPlayer();
+
+    int left = 0;
+    const auto place = [&](QWidget* control, int side) {
+        control->setGeometry(left, controlsMiddle - side / 2, side, side);
+        left += side + gap;
+    };
+    place(downloadBtn_, 40);
+    place(previous, 48);
+    place(play, 60);
+    place(next, 48);
+    place(favorite, 40);
+    const int sliderLeft = left;
+    left = width() - 10 - 40 - gap - 40;
+    slider->setGeometry(sliderLeft, controlsMiddle - 10, left - gap - sliderLeft, 20);
+    place(mode, 40);
+    place(sound, 40);
+
+    connect(downloadBtn_, &LQButton::clicked, this, [] {
+        if (const qint64 song = currentSongId(); song > 0)
+            LQShell::sharedInstance().exec(u"lqcommand://download/add"_s, {{u"songIds"_s, song}});
+    });
+    auto& center = platform::NotificationCenter::defaultCenter();
+    center.addObserver(this, LQPlayItemChangedNotification, [this](const auto&) { playItemChanged(); });
+    center.addObserver(this, u"LQSongDownloadStatusChangedNotification"_s,
+                       [this](const auto&) { updateDownloadStatus(); });
+    playItemChanged();
+}
+
+LQIconButton* LQFullScreenModePlayerView::addButton() {
+    auto* const button = new LQIconButton(this);
+    button->setIconHeight(28);
+    button->setTitleColor(Qt::white);
+    return button;
+}
+
+void LQFullScreenModePlayerView::playItemChanged() {
+    const LQSimpleSongVM song(LQPlayerService::sharedInstance().currentSong());
+    songNameLabel_->setText(song.songName);
+    artistNameLabel_->setText(song.artistName);
+    updateDownloadStatus();
+}
+
+void LQFullScreenModePlayerView::updateDownloadStatus() {
+    const bool isThere = LQLocalMusic::isLocalSongBySongId(currentSongId());
+    downloadBtn_->setIcon(isThere ? u"download_ok_normal"_s : u"download_normal"_s);
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QWidget>
+
+class LQIconButton;
+class LQLabel;
+
+// The panel in the middle of the screen: song, lyric, cover, and the controls
+// along its bottom. Of one size.
+class LQFullScreenModePlayerView : public QWidget {
+    Q_OBJECT
+public:
+    explicit LQFullScreenModePlayerView(QWidget* parent = nullptr);
+
+signals:
+    void coverChanged(const QImage& cover); // null: the song has none
+
+private:
+    LQIconButton* addButton();
+    void playItemChanged();
+    void updateDownloadStatus();
+
+    LQLabel* songNameLabel_;
+    LQLabel* artistNameLabel_;
+    LQIconButton* downloadBtn_;
+};

@@ -1,0 +1,116 @@
+#include "LQImmersivePlayerVC.h"
+
+#include "Lyrics/View/LQImmersiveLyricVC.h"
+#include "Player/Service/LQPlayerService.h"
+#include "PlayerViews/Song/BlurredCover.h"
+#include "PlayerViews/Song/CoverOnDisk.h"
+#include "PlayerViews/Song/LQSimpleSongVM.h"
+#include "Shell/LQShell.h"
+#include "Widgets/Button/LQIconButton.h"
+#include "Widgets/Href/LQHref.h"
+#include "Widgets/Label/LQStyledLabels.h"
+#include "Widgets/Style/LQStyle.h"
+#include "Widgets/Window/LQWindowControlView.h"
+#include "platform/NotificationCenter.h"
+
+#include <QKeyEvent>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int coverSide = 400;
+
+void fold() {
+    LQShell::sharedInstance().exec(u"lqcommand://player/show"_s);
+}
+
+} // namespace
+
+LQImmersivePlayerVC::LQImmersivePlayerVC(QWidget* parent)
+    : LQView(parent), LQTrackedPage(this), backgroundImage_(new BlurredCover(this)),
+      cover_(new CoverOnDisk(coverSide, 0.4, this)), foldBtn_(new LQToolbarButton(this)),
+      songNameLabel_(new LQPrimaryLabel(this)), artistTitleLabel_(new LQPrimaryLabel(u"歌手："_s, this)),
+      artistNameLabel_(new LQTertiaryLinkLabel(this)),
+      albumTitleLabel_(new LQPrimaryLabel(u"专辑："_s, this)), albumNameLabel_(new LQTertiaryLinkLabel(this)),
+      lyricVC_(new LQImmersiveLyricVC(this)), windowControlView_(new LQWindowControlView(this)) {
+    setFocusPolicy(Qt::ClickFocus);
+    foldBtn_->setHoverIcon(u"player-fillmode-hide"_s);
+    foldBtn_->setAccessibleName(u"收起播放页"_s);
+    connect(foldBtn_, &LQButton::clicked, this, fold);
+    connect(cover_, &CoverOnDisk::coverChanged, backgroundImage_, &BlurredCover::setImage);
+    platform::NotificationCenter::defaultCenter().addObserver(this, LQPlayItemChangedNotification,
+                                                              [this](const auto&) { playItemChanged(); });
+    playItemChanged();
+}
+
+void LQImmersivePlayerVC::playItemChanged() {
+    const LQSimpleSongVM song(LQPlayerService::sharedInstance().currentSong());
+    songNameLabel_->setText(song.songName);
+    artistNameLabel_->setText(song.artistName);
+    albumNameLabel_->setText(song.albumName);
+    LQHref::set(artistNameLabel_, song.artistHref());
+    LQHref::set(albumNameLabel_, song.albumHref());
+    albumNameLabel_->setEnabled(song.albumId != 0);
+    for (QWidget* const label : std::initializer_list<QWidget*>{artistTitleLabel_, artistNameLabel_})
+        label->setVisible(!song.artistName.isEmpty());
+    for (QWidget* const label : std::initializer_list<QWidget*>{albumTitleLabel_, albumNameLabel_})
+        label->setVisible(!song.albumName.isEmpty());
+    resizeEvent(nullptr);
+}
+
+void LQImmersivePlayerVC::viewDidChangeStyle() {
+    const auto style = LQStyle::currentStyle();
+    QColor veil = style->CC1;
+    veil.setAlphaF(style->isNight ? 0.75f : 0.6f);
+    backgroundImage_->setVeil(veil);
+    QFont title = style->FB30;
+    title.setWeight(QFont::Medium);
+    songNameLabel_->setFont(title);
+    for (QWidget* const label : std::initializer_list<QWidget*>{artistTitleLabel_, artistNameLabel_,
+                                                                albumTitleLabel_, albumNameLabel_})
+        label->setFont(style->F16);
+    resizeEvent(nullptr);
+}
+
+void LQImmersivePlayerVC::resizeEvent(QResizeEvent*) {
+    backgroundImage_->setGeometry(rect());
+    windowControlView_->setGeometry(16, 10, 64, 16);
+    cover_->move(72, height() / 2 - 20 - coverSide / 2);
+    const int diskRight = cover_->geometry().right() + 1;
+    foldBtn_->setGeometry(diskRight - 110, 10, 240, 44);
+
+    const int left = 72 + coverSide + 73;
+    const int wide = width() - (72 + coverSide) - 72 - 40;
+    int top = cover_->y();
+    songNameLabel_->setGeometry(left, top, wide, 50);
+    top += 50 + 5;
+    int x = left;
+    const auto place = [&](QWidget* label, int most) {
+        label->setGeometry(x, top, std::min(label->sizeHint().width(), std::max(most, 0)), 30);
+        x += label->width();
+    };
+    const int right = left + wide;
+    if (!artistNameLabel_->isHidden()) {
+        place(artistTitleLabel_, right - x);
+        // A long name leaves the album its part.
+        place(artistNameLabel_, (right - x) * (albumNameLabel_->isHidden() ? 2 : 1) / 2);
+        x += 32;
+    }
+    place(albumTitleLabel_, right - x);
+    place(albumNameLabel_, right - x);
+    top += 30 + 35;
+    lyricVC_->setGeometry(left, top, wide, cover_->geometry().bottom() + 1 - 5 - top);
+}
+
+void LQImmersivePlayerVC::showEvent(QShowEvent* event) {
+    LQView::showEvent(event);
+    setFocus();
+}
+
+void LQImmersivePlayerVC::keyPressEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Escape)
+        fold();
+    else
+        LQView::keyPressEvent(event);
+}

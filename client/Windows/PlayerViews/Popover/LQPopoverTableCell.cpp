@@ -1,0 +1,63 @@
+#include "LQPopoverTableCell.h"
+
+#include "Widgets/Image/LQImageUtils.h"
+#include "Widgets/Image/LQImageView.h"
+#include "Widgets/Label/LQLabel.h"
+#include "Widgets/Style/LQStyle.h"
+
+using namespace Qt::StringLiterals;
+
+LQPopoverTableCell::LQPopoverTableCell(QWidget* parent)
+    : LQTableViewCell(parent), highlight_(new LQView), label_(new LQLabel(this)),
+      iconImageView_(new LQImageView(this)),
+      selectIndicator_(new LQImageView(LQImageUtils::imageNamed(u"common-item-checked"_s), this)) {
+    highlight_->setCornerRadius(2);
+    setHighlightedBackgroundView(highlight_);
+}
+
+void LQPopoverTableCell::bindData(const LQPopoverTableCellVM& viewModel) {
+    viewModel_ = viewModel;
+    label_->setText(viewModel.text);
+    setAccessibleName(viewModel.text);
+    const bool hasImage = !viewModel.imageName.isEmpty();
+    iconImageView_->setImage(hasImage ? LQImageUtils::imageNamed(viewModel.imageName) : QImage());
+    iconImageView_->setVisible(hasImage);
+    layoutSubviews();
+    updateLook();
+}
+
+void LQPopoverTableCell::setHighlighted(bool value) {
+    LQTableViewCell::setHighlighted(value && !viewModel_.disabled);
+    updateLook();
+}
+
+void LQPopoverTableCell::setSelected(bool value) {
+    LQTableViewCell::setSelected(value);
+    updateLook();
+}
+
+void LQPopoverTableCell::viewDidChangeStyle() {
+    LQTableViewCell::viewDidChangeStyle();
+    QFont font = LQStyle::currentStyle()->F12;
+    font.setWeight(QFont::Normal);
+    label_->setFont(font);
+    updateLook();
+}
+
+void LQPopoverTableCell::updateLook() {
+    const auto style = LQStyle::currentStyle();
+    highlight_->setBackgroundColor(style->CA0);
+    label_->setTextColor(isHighlighted() ? Qt::white : viewModel_.disabled ? style->CB1 : style->CB0);
+    selectIndicator_->setTintColor(isHighlighted() ? Qt::white : style->CA0);
+    selectIndicator_->setVisible(isSelected());
+}
+
+void LQPopoverTableCell::layoutSubviews() {
+    LQTableViewCell::layoutSubviews();
+    const int middle = height() / 2;
+    const int right = width() - 9 - 16;
+    selectIndicator_->setGeometry(right, middle - 8, 16, 16);
+    const int textWidth = std::min(label_->sizeHint().width(), right - 16 - 8 - 5);
+    label_->setGeometry(8, middle - 12, textWidth, 24);
+    iconImageView_->setGeometry(8 + textWidth + 5, middle - 8, 16, 16);
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QWidget>
+
+class LQImageView;
+class SongCover;
+
+// The playing song's cover, in front of a disc that shows the same picture.
+class CoverOnDisk : public QWidget {
+    Q_OBJECT
+public:
+    static constexpr int crescent = 24; // of the disc, beside the cover
+
+    // `side` of the cover; `shade` darkens the disc, 0 to 1.
+    CoverOnDisk(int side, double shade, QWidget* parent);
+
+signals:
+    void coverChanged(const QImage& cover); // null: the song has none
+
+private:
+    void playItemChanged();
+
+    LQImageView* diskRoundView_;
+    SongCover* coverImageView_;
+};

@@ -1,0 +1,28 @@
+#include "SongCover.h"
+
+#include "Widgets/Image/LQImageUtils.h"
+#include "Widgets/Style/LQStyle.h"
+
+#include <QPainter>
+
+using namespace Qt::StringLiterals;
+
+SongCover::SongCover(QWidget* parent) : LQImageView(parent) {
+    setImageScaling(ScaleToFill);
+}
+
+void SongCover::viewDidChangeStyle() {
+    setBackgroundColor(LQStyle::currentStyle()->CC3);
+}
+
+void SongCover::paintEvent(QPaintEvent* event) {
+    LQImageView::paintEvent(event);
+    if (!image().isNull())
+        return;
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    const double side = std::min(std::max(24.0, height() / 4.0), height() * 0.6);
+    painter.drawImage(QRectF((width() - side) / 2, (height() - side) / 2, side, side),
+                      LQImageUtils::imageWithTintColor(LQImageUtils::imageNamed(u"song-note"_s),
+                                                       LQStyle::currentStyle()->CB2));
+}

@@ -1,0 +1,52 @@
+import {call, on, send} from "./bridge.js";
+import {h, icon, picture} from "./dom.js";
+import {t} from "./texts.js";
+
+const waiting = 1001, running = 1003, failed = 1006; // of downloadStatus
+
+export const downloadButton = songs =>
+    h("button.quiet.download", {disabled: songs.length === 0,
+                                click: () => send("lqcommand://download/add",
+                                                  {songIds: songs.map(song => song.songId).join()})},
+      t("download"));
+
+const state = item => item.downloadStatus === running ? `${Math.round(item.progress * 100)}%`
+    : t({[waiting]: "waiting", [failed]: "failedDownload"}[item.downloadStatus] ?? "paused");
+
+function row(item) {
+    const isOn = item.downloadStatus === running || item.downloadStatus === waiting;
+    const command = isOn ? "pause" : item.downloadStatus === failed ? "retry" : "start";
+    const name = t(isOn ? "pause" : "resume");
+    return h("li", {"data-download": item.songId}, h("img", {src: picture(item.albumLogo, 40), alt: ""}),
+             h("span", {}, item.songName), h("progress", {value: item.progress, "aria-label": item.songName}),
+             h("output", {}, state(item)),
+             h("button", {click: () => send(`lqcommand://download/${command}`,
+                                            {songIds: item.songId, songId: item.songId})}, name),
+             h("button", {"aria-label": t("remove"), title: t("remove"),
+                          click: () => send("lqhybrid://download/remove", {songIds: item.songId})}, icon("trash")));
+}
+
+/** What is being downloaded, kept up to date; takes no room while that is nothing. */
+export function downloads() {
+    const place = h("section.downloads");
+    const build = async () => {
+        const items = await call("lqhybrid://download/getDownloadingItems") ?? [];
+        place.replaceChildren(...items.length ? [
+            h("div.bar", {}, h("h2", {}, t("downloading")),
+              h("div.tools", {}, ...[["resumeAll", "lqcommand://download/startAll"],
+                                     ["pauseAll", "lqcommand://download/pauseAll"]].map(([text, command]) =>
+                  h("button.quiet", {click: () => { send(command); setTimeout(build, 200); }}, t(text))))),
+            h("ul", {}, items.map(row))] : []);
+    };
+    on("DownloadingListChangedEvent", build);
+    on("DownloadStatusChangedEvent", build);
+    on("DownloadProgressEvent", event => event.downloadingInfos.forEach(info => {
+        const item = place.querySelector(`[data-download="${info.songId}"]`);
+        if (!item)
+            return;
+        item.querySelector("progress").value = info.progress;
+        item.querySelector("output").value = state({...info, downloadStatus: running});
+    }));
+    build();
+    return place;
+}

@@ -1,0 +1,80 @@
+#include "../../Features/Player/Service/PlayerFixture.h"
+#include "Account/LQUser.h"
+#include "Desktop/MenuBar/LQTraySupport.h"
+#include "Desktop/MenuBar/MenuBarStrip.h"
+#include "Desktop/MenuBar/TrayLogoView.h"
+#include "Settings/LQGlobalConfiguration.h"
+#include "SongLists/LQFavoriteButton.h"
+
+using namespace testing;
+
+namespace {
+
+struct MenuBarTest : PlayerFixture {
+    LQTraySupport& tray = LQTraySupport::sharedInstance();
+
+    void show(bool lyric, bool controls) {
+        LQGlobalConfiguration::setEnableTrayLyric(lyric);
+        LQGlobalConfiguration::setEnableTrayPlayback(controls);
+        tray.rebuildTrayViewIfNeed();
+    }
+    ~MenuBarTest() override { show(false, false); }
+};
+
+} // namespace
+
+TEST_F(MenuBarTest, TheStripIsAsLongAsItsParts) {
+    const struct {
+        bool lyric, controls;
+        int length;
+    } cases[] = {{true, false, 214}, {false, true, 133}, {true, true, 317}};
+    for (const auto& [lyric, controls, length] : cases) {
+        show(lyric, controls);
+        ASSERT_TRUE(tray.strip());
+        EXPECT_EQ(tray.strip()->size(), QSize(length, 22));
+        EXPECT_TRUE(tray.strip()->isVisible());
+    }
+    show(false, false);
+    EXPECT_FALSE(tray.strip());
+}
+
+TEST_F(MenuBarTest, TheLogoFillsWithTheSong) {
+    EXPECT_EQ(TrayLogoView::fillHeight(0), 4);
+    EXPECT_EQ(TrayLogoView::fillHeight(0.5), 11);
+    EXPECT_EQ(TrayLogoView::fillHeight(1), 18);
+    TrayLogoView logo;
+    const auto filled = [&](double progress) {
+        logo.setProgress(progress);
+        const QImage picture = logo.picture();
+        int rows = 0;
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x)
+                if (picture.pixelColor(x, y).red() > 200) {
+                    ++rows;
+                    break;
+                }
+        return rows;
+    };
+    EXPECT_EQ(filled(0), 0);
+    EXPECT_GT(filled(0.2), 0);
+    EXPECT_GT(filled(0.9), filled(0.2) + 5);
+}
+
+TEST_F(MenuBarTest, ABurstOfClicksOnTheHeartIsOneRequest) {
+    const char* const api = "wexo.nimbara.fav.songfavoriteservice.favoritesong";
+    LQUser::currentUser().updateWithDictionary({{"userId", 7}});
+    show(false, true);
+    auto* const heart = tray.strip()->findChild<LQFavoriteButton*>();
+    heart->click(); // no song yet
+    QTest::qWait(200);
+    EXPECT_EQ(gateway_.calls(api).size(), 0u);
+    player.playWithSongIds({"1001"}, "mainlist");
+    playing();
+    for (int i = 0; i < 3; ++i)
+        heart->click();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return heart->isFavorite(); }));
+    QTest::qWait(200);
+    EXPECT_EQ(gateway_.calls(api).size(), 1u);
+    EXPECT_EQ(tray.strip()->findChild<TrayLogoView*>()->toolTip().left(1), "♪");
+    LQUser::currentUser().updateWithDictionary({});
+}

@@ -1,0 +1,248 @@
+#include "../../Features/Player/Service/PlayerFixture.h"
+#include "Player/SoundEffect/LQPlayerSoundEffectService.h"
+#include "PlayerViews/FullScreen/LQFullScreenModeVC.h"
+#include "PlayerViews/PlayBar/LQPlayerSliderBar.h"
+#include "PlayerViews/PlayBar/LQPlayerToneQualityController.h"
+#include "PlayerViews/PlayBar/LQPlayerView.h"
+#include "PlayerViews/Popover/LQPopoverTableVC.h"
+#include "PlayerViews/Queue/LQPlayListSongCell.h"
+#include "PlayerViews/Queue/LQPlayListVC.h"
+#include "PlayerViews/SoundEffect/LQPlayerSoundEffectSelectionsVC.h"
+#include "PlayerViews/SoundEffect/LQPlayerSoundEffectVC.h"
+#include "SongLists/LQFavoriteButton.h"
+#include "SongLists/LQSongCollectService.h"
+#include "Widgets/Label/LQLabel.h"
+
+#include <QDropEvent>
+#include <QMimeData>
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+using testing::ElementsAre;
+
+namespace {
+
+const char* const favoriteApi = "wexo.nimbara.fav.songfavoriteservice.favoritesong";
+
+class PlayerViewsTest : public PlayerFixture {
+protected:
+    void fill(const QList<qint64>& songs) {
+        bool isThere = false;
+        list().addSongIdArray(songs, LQSongPlaylist::Replace, [&](qint64) { isThere = true; });
+        ASSERT_TRUE(QTest::qWaitFor([&] { return isThere; }));
+    }
+    void play(qsizetype index) {
+        player.play(index);
+        playing();
+        ASSERT_TRUE(QTest::qWaitFor([&] { return player.isPlaying(); }));
+    }
+    template <class View>
+    View& shown(View* view) {
+        window.resize(1000, 600);
+        view->setParent(&window);
+        view->setGeometry(0, 0, 1000, 600);
+        view->show();
+        QTest::qWait(0);
+        return *view;
+    }
+    static QAbstractButton* button(const QWidget& view, const QString& name) {
+        for (auto* const one : view.findChildren<QAbstractButton*>())
+            if (one->accessibleName() == name)
+                return one;
+        ADD_FAILURE() << "no button " << name.toStdString();
+        return nullptr;
+    }
+};
+
+} // namespace
+
+TEST_F(PlayerViewsTest, PlayStartsARadioWhenThereIsNothingAndPausesWhatPlays) {
+    const LQPlayerView& bar = shown(new LQPlayerView);
+    button(bar, u"播放"_s)->click();
+    playing();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return player.isPlaying(); }));
+    EXPECT_EQ(list().type(), LQSongPlaylist::Radio);
+    EXPECT_TRUE(button(bar, u"不喜欢"_s));
+    button(bar, u"暂停"_s)->click();
+    engine->say(tonvale::player_message::paused);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !player.isPlaying(); }));
+    EXPECT_TRUE(button(bar, u"播放"_s));
+}
+
+TEST_F(PlayerViewsTest, ABurstOfClicksOnTheHeartIsOneRequestForTheSongOfTheClick) {
+    ASSERT_EQ(signIn(plainUser), QString());
+    fill({1002, 1003});
+    play(0);
+    const LQPlayerView& bar = shown(new LQPlayerView);
+    const auto* const heart = bar.findChild<LQFavoriteButton*>();
+    auto& lists = LQSongCollectService::globalService();
+    for (int i = 0; i < 5; ++i) {
+        bar.findChild<LQFavoriteButton*>()->click();
+        QTest::qWait(50);
+    }
+    player.play(1); // before the answer, or even the request
+    playing();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return lists.isFavorite(1002); }));
+    QTest::qWait(200);
+    EXPECT_EQ(gateway_.calls(favoriteApi).size(), 1U);
+    EXPECT_EQ(player.currentSong()->songId, 1003);
+    EXPECT_FALSE(heart->isFavorite());
+    lists.setFavorite(true, {1003}, true); // elsewhere
+    EXPECT_TRUE(QTest::qWaitFor([&] { return heart->isFavorite(); }));
+}
+
+TEST_F(PlayerViewsTest, TheSliderTellsTheTimeAndTakesTheSongThere) {
+    const struct {
+        double elapsed, total;
+        const char* text;
+    } cases[] = {{122.5, 245, "2:02 / 4:05"}, {380, 760, "6:20/12:40"}, {0, 0, "0:00 / 0:00"}};
+    for (const auto& [elapsed, total, text] : cases)
+        EXPECT_EQ(LQPlayerSliderBar::timeText(elapsed, total), text);
+
+    fill({1001});
+    play(0);
+    auto* const slider = shown(new LQPlayerView).findChild<LQPlayerSliderBar*>();
+    player.pause();
+    engine->say(tonvale::player_message::paused);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !player.isPlaying(); }));
+    engine->takeCalls();
+    QTest::mouseClick(slider, Qt::LeftButton, {}, {slider->width() / 2, slider->height() / 2});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return engine->calls.contains("resume"); }));
+    EXPECT_EQ(engine->calls.filter("seek").size(), 1);
+    EXPECT_NEAR(double(engine->position), player.duration() * 500, 100);
+}
+
+TEST_F(PlayerViewsTest, TheRowsOfTheQueueStandForItsItems) {
+    fill({1001, 1002, 1003});
+    list().audioPlaylist()->appendPlayItems(
+        {std::make_shared<LQAudioPlayItem>(LQAudioPlayItem::Local, 999'999)}, 1); // nobody knows it
+    LQPlayListVC& panel = shown(new LQPlayListVC);
+    auto* const table = panel.findChild<LQTableView*>();
+    ASSERT_EQ(table->rowCount(), 3);
+    const auto middleOf = [&](int row) { return table->cellForIndexPath({0, row})->geometry().center(); };
+
+    QTest::mouseDClick(table->viewport(), Qt::LeftButton, {}, middleOf(2));
+    playing();
+    EXPECT_EQ(player.currentSong()->songId, 1003);
+
+    // Two equal texts: the one that was dragged moves.
+    for (const int item : {0, 2}) // of one artist
+        list().songWithIndex(item)->songName = u"同名"_s;
+    const QString artist = LQSimpleSongVM(list().songWithIndex(0)).artistName;
+    panel.hide();
+    LQPlayListVC& second = shown(new LQPlayListVC);
+    auto* const rows = second.findChild<LQTableView*>();
+    QMimeData dragged;
+    dragged.setData(u"playlist.drag.text"_s, (artist + u" - 同名"_s).toUtf8());
+    dragged.setData(u"playlist.drag.row"_s, "1");
+    const QPointF end(50, rows->cellForIndexPath({0, 2})->geometry().bottom() - 2);
+    QDragEnterEvent enter(end.toPoint(), Qt::MoveAction, &dragged, Qt::LeftButton, {});
+    QApplication::sendEvent(rows->viewport(), &enter);
+    QDropEvent drop(end, Qt::MoveAction, &dragged, Qt::LeftButton, {});
+    QApplication::sendEvent(rows->viewport(), &drop);
+    QList<qint64> songs;
+    for (const auto& song : list().songs())
+        songs << song->songId;
+    EXPECT_THAT(songs, ElementsAre(1001, 1003, 1002));
+}
+
+TEST_F(PlayerViewsTest, TheQueueShowsWhatPlaysAndThatItIsEmpty) {
+    fill({1001, 1002});
+    play(1);
+    const LQPlayListVC& panel = shown(new LQPlayListVC);
+    const auto texts = [&] { return textsOf(panel); };
+    EXPECT_THAT(texts().toStdString(), testing::HasSubstr("共2首歌"));
+    list().removeAllPlayItems();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return texts().contains(u"共0首歌"_s); }));
+    const auto labels = panel.findChildren<QLabel*>();
+    const auto empty = std::ranges::find(labels, u"播放列表中还没有歌曲哦"_s, &QLabel::text);
+    ASSERT_NE(empty, labels.end());
+    EXPECT_TRUE((*empty)->isVisible());
+    EXPECT_EQ(LQPlayListSongCell::durationText(185), "03:05");
+    EXPECT_EQ(LQPlayListSongCell::durationText(59.5), "01:00");
+}
+
+TEST_F(PlayerViewsTest, QualitiesAreOfferedUpToTheBest) {
+    const struct {
+        QList<qint64> available;
+        QList<bool> disabled;
+    } cases[] = {{{2, 4}, {false, true, false}},
+                 {{2, 3}, {false, false}},
+                 {{2, 3, 4}, {false, false, false}},
+                 {{}, {}}};
+    for (const auto& [available, disabled] : cases) {
+        QList<bool> rows;
+        for (const auto& row : LQPlayerToneQualityController::rowsFor(available))
+            rows << row.disabled;
+        EXPECT_EQ(rows, disabled);
+    }
+
+    fill({1001});
+    play(0);
+    shown(new LQPlayerView);
+    LQPlayerToneQualityController chooser(&window);
+    chooser.showPopoverOf(&window);
+    const QList<qint64> available = player.availableQualitiesForCurrentSong();
+    ASSERT_FALSE(available.isEmpty());
+    LQPopoverTableVC* popover = nullptr;
+    for (QWidget* const widget : QApplication::topLevelWidgets())
+        if (auto* const found = widget->findChild<LQPopoverTableVC*>())
+            popover = found;
+    ASSERT_TRUE(popover);
+    const int last = int(available.last() - 2);
+    LQTableView* const table = popover->tableView();
+    QTest::mouseClick(table->viewport(), Qt::LeftButton, {},
+                      table->cellForIndexPath({0, last})->geometry().center());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return player.playQuality() == available.last(); }));
+}
+
+TEST_F(PlayerViewsTest, NamesLeadSomewhere) {
+    const auto local = std::make_shared<LQLocalSong>();
+    local->songName = u"a&b=c"_s;
+    local->audioId = 7;
+    const LQSimpleSongVM ofLocal(local), none{nullptr};
+    EXPECT_EQ(ofLocal.songHref(), "pelora://search?query=a%26b%3Dc");
+    EXPECT_EQ(none.songId, "0");
+    EXPECT_TRUE(none.isLocal && none.isEmpty() && none.songName.isEmpty() && none.artistName.isEmpty());
+
+    const auto remote = std::make_shared<LQRemoteSong>(QVariantMap{
+        {"songId", 5}, {"songName", "s"}, {"artistId", 9}, {"artistName", "two"}, {"albumId", 3}});
+    remote->singerVOs << LQSongSinger({{"artistId", 8}, {"artistName", "first"}});
+    const LQSimpleSongVM ofRemote(remote);
+    EXPECT_TRUE(ofRemote.songHref().endsWith("/song/index.html?id=5"));
+    EXPECT_TRUE(ofRemote.artistHref().endsWith("/artist-detail/index.html?id=8"));
+    EXPECT_EQ(ofRemote.albumHref(), "pelora://album?id=3");
+    EXPECT_EQ(ofRemote.artistName, "first");
+}
+
+TEST_F(PlayerViewsTest, AnEffectSwitchesTheEffectsOn) {
+    auto& effects = LQPlayerSoundEffectService::sharedInstance();
+    effects.setOpen(false);
+    const LQPlayerSoundEffectVC& panel = shown(new LQPlayerSoundEffectVC);
+    auto* const names = panel.findChild<LQPlayerSoundEffectSelectionsVC*>();
+    auto* const table = names->findChild<LQTableView*>();
+    const auto choose = [&](int row) {
+        QTest::mouseClick(table->viewport(), Qt::LeftButton, {},
+                          table->cellForIndexPath({0, row})->geometry().center());
+    };
+    choose(0);
+    EXPECT_FALSE(effects.isOpen());
+    choose(2);
+    EXPECT_TRUE(effects.isOpen());
+    EXPECT_EQ(effects.reverbType(), 2);
+    EXPECT_EQ(names->selectedTitle(), u"卧室"_s);
+    EXPECT_TRUE(button(panel, u"音效"_s)->isChecked());
+    effects.setReverbType(0);
+}
+
+TEST_F(PlayerViewsTest, AFullScreenThatIsLeftLeavesNothingBehind) {
+    fill({1001, 1002});
+    play(0);
+    for (int i = 0; i < 5; ++i) {
+        const QPointer<LQFullScreenModeVC> view = &shown(new LQFullScreenModeVC);
+        delete view;
+        player.play((i + 1) % 2);
+        playing();
+    }
+    EXPECT_TRUE(window.findChildren<LQFullScreenModeVC*>().isEmpty());
+}
