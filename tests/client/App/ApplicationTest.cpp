@@ -8,7 +8,6 @@
 #include "Desktop/MenuBar/MenuBarStrip.h"
 #include "Library/LocalMusic/LQLocalSongManager.h"
 #include "Main/Sidebar/LQMenuItemCell.h"
-#include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Pages/Profile/WebProfile.h"
 #include "Player/AudioPlayer/LQAudioListPlayer.h"
@@ -85,9 +84,6 @@ struct ApplicationTest : Test {
     LQPlaylistManager lists;
     LQPlayerService player{std::make_unique<LQAudioListPlayer>(
         std::make_unique<LQAudioPlayer>(std::make_unique<test::ScriptedEngine>(engine)))};
-
-    ApplicationTest() { Neighbours::all() = {}; }
-    ~ApplicationTest() override { Neighbours::all() = {}; }
 
     void playASong() {
         const auto item = std::make_shared<LQAudioPlayItem>();
