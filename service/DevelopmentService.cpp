@@ -5,6 +5,7 @@
 #include "Pictures.h"
 #include "Telemetry.h"
 #include "Uploads.h"
+#include "WebPackages.h"
 #include "apis/Apis.h"
 
 #include <QDateTime>
@@ -147,6 +148,7 @@ void DevelopmentService::addRoutes() {
     gateway_ = std::make_unique<Gateway>(*this);
     telemetry_ = std::make_unique<Telemetry>(server_);
     addUploadRoutes(server_);
+    packages_ = std::make_unique<WebPackages>(*this); // before files and pictures, whose paths begin alike
     server_.Get(R"(/(app|audio)/(.+))", [this](const auto& request, auto& response) {
         const auto file = readFile(request.matches[1], request.matches[2]);
         if (file)
@@ -165,8 +167,8 @@ void DevelopmentService::addRoutes() {
             send(request, response, picture, "image/jpeg");
     });
     server_.Get("/pc", [](const auto&, auto&) {}); // the usage ping; the log of requests keeps it
-    server_.Get("/images/album/default.png", [this](const auto& request, auto& response) {
-        send(request, response, drawPicture("default@300w_300h_"), "image/jpeg");
+    server_.Get(R"(/images/album/(default\.png(?:@.+)?))", [this](const auto& request, auto& response) {
+        send(request, response, drawPicture(request.matches[1]), "image/jpeg");
     });
     server_.Get("/music/desktop-app/PeloraMac.xml", [this](const auto& request, auto& response) {
         std::string feed = updateFeed;

@@ -12,6 +12,7 @@ namespace service {
 class Apis;
 class Gateway;
 class Telemetry;
+class WebPackages;
 
 struct LoggedRequest {
     std::string method;
@@ -44,6 +45,7 @@ public:
     httplib::Server& server() { return server_; }
     Gateway& gateway() { return *gateway_; }
     Telemetry& telemetry() { return *telemetry_; }
+    WebPackages& packages() { return *packages_; }
 
     // Answers with the content, or the part asked for, under this path's faults.
     void send(const httplib::Request& request, httplib::Response& response, std::string content,
@@ -61,6 +63,7 @@ private:
     std::unique_ptr<Gateway> gateway_;
     std::unique_ptr<Telemetry> telemetry_;
     std::unique_ptr<Apis> apis_;
+    std::unique_ptr<WebPackages> packages_;
     std::thread thread_;
 };
 

@@ -14,7 +14,6 @@
 #include "Library/LocalMusic/LQLocalMusic.h"
 #include "Migration/LQAppMigrater.h"
 #include "Migration/LQMigration.h"
-#include "Neighbours/Neighbours.h"
 #include "Pages/Profile/WebProfile.h"
 #include "Player/NowPlaying/LQNowPlayingInfoUpdater.h"
 #include "Player/SoundEffect/LQPlayerSoundEffectService.h"
@@ -22,6 +21,7 @@
 #include "Statistics/CrashReport/LQCrashReport.h"
 #include "Statistics/LQStatistics.h"
 #include "UsagePing.h"
+#include "WebCache/LQWebPreloadService.h"
 #include "platform/MainThread.h"
 #include "tonvale/KWMediaPlayerProxy.h"
 
@@ -53,7 +53,7 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"usage statistics", [](auto&) { LQStatistics::setup(); }},
         {"crash reports", [](auto&) { LQCrashReport::reportCrash(); }},
         {"pages' cache", [](auto&) { WebProfile::removeCache(); }},
-        {"offline pages", [](auto&) { Neighbours::all().packages->setUp(LQServiceSettings::appKey); }},
+        {"offline pages", [](auto&) { LQWebPreloadService::setupWithAppKey(LQServiceSettings::appKey); }},
         {"commands, pages' events", [](auto&) { LQShellAdapter::setUp(); }},
         {"links, environment, style", [](auto&) { LQCommonAdapter::setUp(); }},
         {"files of the last run", [](auto&) { CacheCleaning::beginNewRun(); }},

@@ -24,7 +24,6 @@ namespace {
 
 constexpr int atOnce = 3;
 constexpr int progressInterval = 500; // ms
-constexpr int mostRestoreAttempts = 5;
 
 void log(const QString& message) {
     LQLog(u"Default"_s, u"[Download Song] "_s + message);
@@ -96,7 +95,7 @@ void LQSongDownloadManager::addTask(const SongIdAndQuality& song) {
         LQRights::authorizeAndFetchCopyURLWithId(song.first, song.second, true,
                                                  [=](const QVariantMap&, qint64 granted, bool failed) {
                                                      if (self && !failed)
-                                                         self->add({{song.first, granted}}, false);
+                                                         self->add({{song.first, granted}});
                                                  });
     });
 }
@@ -104,11 +103,11 @@ void LQSongDownloadManager::addTask(const SongIdAndQuality& song) {
 void LQSongDownloadManager::addTasks(const QList<SongIdAndQuality>& songs) {
     LQAccount::checkLoginWithCompletion([self = QPointer(this), songs](const LQUser*, bool, bool cancelled) {
         if (self && !cancelled)
-            self->add(songs, false);
+            self->add(songs);
     });
 }
 
-void LQSongDownloadManager::add(const QList<SongIdAndQuality>& songs, bool quiet) {
+void LQSongDownloadManager::add(const QList<SongIdAndQuality>& songs) {
     QList<qint64> ids;
     QHash<qint64, qint64> qualities;
     for (const auto& [songId, quality] : songs) {
@@ -119,11 +118,9 @@ void LQSongDownloadManager::add(const QList<SongIdAndQuality>& songs, bool quiet
     }
     if (ids.isEmpty())
         return;
-    needs_->songsByIds(ids, [=, this, self = QPointer(this), removals = removals_](const auto& details) {
+    needs_->songsByIds(ids, [=, this, self = QPointer(this)](const SongDownloadNeeds::Songs& details) {
         if (!self)
             return;
-        if (quiet && removals != removals_) // the list that was read is no longer true
-            return restore();
         SongDownloadNeeds::Qualities created;
         bool existing = false;
         bool missing = false;
@@ -135,20 +132,15 @@ void LQSongDownloadManager::add(const QList<SongIdAndQuality>& songs, bool quiet
             if (added == Added::New)
                 created << std::pair(id, qualities[id]);
         }
-        if (!quiet && !created.isEmpty())
+        if (!created.isEmpty())
             worker_.async([needs = needs_.get(), created] { needs->save(created); });
         tellList();
         tellCount();
-        if (!quiet || LQAccount::authorized())
-            fillSlots();
-        if (!quiet)
-            LQToast::show(existing             ? u"歌曲正在下载"_s
-                          : !created.isEmpty() ? u"成功加入下载列表"_s
-                          : missing            ? u"网络错误，请稍候再试"_s
-                                               : u"歌曲已下载"_s);
-        else if (missing && restoreAttempts_ < mostRestoreAttempts)
-            platform::runOnMainThreadAfter(std::chrono::seconds(1 << restoreAttempts_++), this,
-                                           [this] { restore(); });
+        fillSlots();
+        LQToast::show(existing             ? u"歌曲正在下载"_s
+                      : !created.isEmpty() ? u"成功加入下载列表"_s
+                      : missing            ? u"网络错误，请稍候再试"_s
+                                           : u"歌曲已下载"_s);
     });
 }
 
@@ -183,12 +175,42 @@ void LQSongDownloadManager::restore() {
         platform::runOnMainThread([=, this] {
             if (!self)
                 return;
-            if (removals != removals_)
+            if (removals != removals_) // what was read is no longer true
                 return restore();
-            auto unlisted = rows;
-            unlisted.removeIf([this](const auto& row) { return find(row.first) != nullptr; });
-            add(unlisted, true);
+            for (const auto& [songId, quality] : rows) {
+                const auto song = std::make_shared<LQRemoteSong>(); // known by name later
+                song->songId = songId;
+                if (!find(songId))
+                    addSong(song, quality);
+            }
+            tellList();
+            tellCount();
+            if (LQAccount::authorized())
+                fillSlots();
+            fetchNames();
         });
+    });
+}
+
+void LQSongDownloadManager::fetchNames() {
+    QList<qint64> nameless;
+    for (const Task& task : tasks_) {
+        if (task->song->songName.isEmpty())
+            nameless << task->songId;
+    }
+    if (nameless.isEmpty())
+        return;
+    needs_->songsByIds(nameless, [this, self = QPointer(this)](const SongDownloadNeeds::Songs& details) {
+        if (!self)
+            return;
+        for (const Task& task : tasks_) {
+            const auto song = details.value(task->songId);
+            if (!song || !task->song->songName.isEmpty())
+                continue;
+            task->song = song;
+            task->techNode.describe(*song);
+        }
+        tellList();
     });
 }
 
@@ -421,7 +443,6 @@ void LQSongDownloadManager::cancelAllTasks() {
 
 void LQSongDownloadManager::networkChanged() {
     if (LQReachabilityManager::sharedIntance().isReachable()) {
-        restoreAttempts_ = 0;
         restore();
         startAllTasks();
     } else {

@@ -74,7 +74,8 @@ private:
 
     Task find(qint64 songId) const;
     void restore();
-    void add(const QList<SongIdAndQuality>& songs, bool quiet);
+    void fetchNames();
+    void add(const QList<SongIdAndQuality>& songs);
     Added addSong(const std::shared_ptr<LQRemoteSong>& song, qint64 quality);
 
     void fillSlots();
@@ -96,7 +97,6 @@ private:
     std::unique_ptr<SongDownloadNeeds> needs_;
     QList<Task> tasks_;
     int removals_ = 0; // so that what was read before one is read again
-    int restoreAttempts_ = 0;
     LQDownloader downloader_;
     QTimer progressTimer_;
     platform::SerialQueue worker_; // last: what runs on it uses the rest

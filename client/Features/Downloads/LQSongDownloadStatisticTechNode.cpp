@@ -5,12 +5,12 @@
 
 using namespace Qt::StringLiterals;
 
-LQSongDownloadStatisticTechNode::LQSongDownloadStatisticTechNode(const LQRemoteSong& song)
-    : args_{{u"isHitCache"_s, u"false"_s},
-            {u"songId"_s, song.songId},
-            {u"songLength"_s, qint64(song.length)},
-            {u"albumId"_s, qint64(song.albumId)},
-            {u"artistId"_s, qint64(song.artistId)}} {
+void LQSongDownloadStatisticTechNode::describe(const LQRemoteSong& song) {
+    args_.insert({{u"isHitCache"_s, u"false"_s},
+                  {u"songId"_s, song.songId},
+                  {u"songLength"_s, qint64(song.length)},
+                  {u"albumId"_s, qint64(song.albumId)},
+                  {u"artistId"_s, qint64(song.artistId)}});
     for (const auto& [key, text] : {std::pair{u"originUrl"_s, song.downloadPath},
                                     {u"songName"_s, song.songName},
                                     {u"albumName"_s, song.albumName},
@@ -18,7 +18,6 @@ LQSongDownloadStatisticTechNode::LQSongDownloadStatisticTechNode(const LQRemoteS
         if (!text.isEmpty())
             args_[key] = text;
     }
-    setEnd(false, 0);
 }
 
 void LQSongDownloadStatisticTechNode::setEnd(bool isFetchedFile, qint64 fileSize) {

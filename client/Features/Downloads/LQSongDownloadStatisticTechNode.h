@@ -8,7 +8,9 @@ class LQRemoteSong;
 class LQSongDownloadStatisticTechNode {
 public:
     LQSongDownloadStatisticTechNode() = default;
-    explicit LQSongDownloadStatisticTechNode(const LQRemoteSong& song);
+    explicit LQSongDownloadStatisticTechNode(const LQRemoteSong& song) { describe(song); }
+
+    void describe(const LQRemoteSong& song); // anew; what happened stays
 
     void addEventTrackStage(const QString& stage, const QString& arg = {});
     // `fileSize` in bytes, 0 when unknown.
@@ -19,6 +21,7 @@ public:
     const QString& eventStages() const { return eventStages_; }
 
 private:
-    QVariantMap args_;
+    QVariantMap args_{{QStringLiteral("isFetchedFile"), QStringLiteral("false")},
+                      {QStringLiteral("fileSize"), 0}};
     QString eventStages_;
 };

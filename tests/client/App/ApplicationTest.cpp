@@ -8,7 +8,6 @@
 #include "Desktop/MenuBar/MenuBarStrip.h"
 #include "Library/LocalMusic/LQLocalSongManager.h"
 #include "Main/Sidebar/LQMenuItemCell.h"
-#include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Pages/Profile/WebProfile.h"
 #include "Player/AudioPlayer/LQAudioListPlayer.h"
@@ -56,16 +55,6 @@ void beforeApplication() {
 
 namespace {
 
-QStringList* journal = nullptr;
-
-void note(const char* what) {
-    *journal << QString::fromLatin1(what);
-}
-
-struct Packages : PackageNeighbour {
-    void setUp(const QString&) override { note("offline pages"); }
-};
-
 struct Clicks : ZKAnalyticsSink {
     QStringList clicks;
     void take(const QVariantMap& event) override {
@@ -88,7 +77,6 @@ void until(const std::function<bool()>& condition) {
 }
 
 struct ApplicationTest : Test {
-    QStringList journalOfTest;
     std::shared_ptr<test::ScriptedEngine::Script> engine = std::make_shared<test::ScriptedEngine::Script>();
     struct EmptyQueue { // not what an earlier test has left
         EmptyQueue() { LQPlaylistStorageService::save({.identifier = u"mainlist"_s}); }
@@ -96,14 +84,6 @@ struct ApplicationTest : Test {
     LQPlaylistManager lists;
     LQPlayerService player{std::make_unique<LQAudioListPlayer>(
         std::make_unique<LQAudioPlayer>(std::make_unique<test::ScriptedEngine>(engine)))};
-
-    ApplicationTest() {
-        journal = &journalOfTest;
-        auto& all = Neighbours::all();
-        all = {};
-        all.packages = std::make_shared<Packages>();
-    }
-    ~ApplicationTest() override { Neighbours::all() = {}; }
 
     void playASong() {
         const auto item = std::make_shared<LQAudioPlayItem>();
@@ -125,7 +105,7 @@ TEST_F(ApplicationTest, StartsWithItsWindowItsStripAndAllItsFeatures) {
     ASSERT_TRUE(support.mkpath("Caches/of the last run"));
     AppDelegate app;
     app.applicationDidFinishLaunching();
-    EXPECT_EQ(journalOfTest, QStringList({"offline pages"}));
+    EXPECT_TRUE(support.exists("qjzapp/apps")); // of offline pages
     EXPECT_TRUE(app.window().isVisible());
     EXPECT_TRUE(LQTraySupport::sharedInstance().strip()->isVisible());
     EXPECT_FALSE(support.exists("Caches/of the last run"));

@@ -27,6 +27,16 @@ inline const QString contentHostDomain = QStringLiteral("cdn.pelora.example");
 // The site's name as long links spell it; the bare domain leads to the same pages.
 inline const QString siteHost = QStringLiteral("www.pelora.example");
 
+// Packages of hosted pages: their configuration documents, the packages, and those under development.
+inline const QString packageConfigHost = QStringLiteral("config.pelora.example");
+inline const QString packageHost = QStringLiteral("packages.pelora.example");
+inline const QString packagePreviewHost = QStringLiteral("packages-dev.pelora.example");
+// Whose key signs packages: an X.509 certificate, DER in Base64. Without one no package is installed.
+inline const QByteArray packageSigner;
+
+// Its cookie "abt" says which variant of the pages a user gets.
+inline const QString partnerSiteHost = QStringLiteral("h5.partner.example");
+
 // Pages of others that take what a listener shares.
 inline const QString microblogShareHost = QStringLiteral("service.weibo.com");
 inline const QString messengerShareHost = QStringLiteral("connect.qq.com");
@@ -49,6 +59,23 @@ inline const QString statisticsSecret = QStringLiteral("zqv");
 // takes the place of every host. Empty as a rule.
 inline QUrl developmentService() {
     return QUrl(qEnvironmentVariable("PELORA_SERVICE"));
+}
+
+struct PackageHosts { // with their schemes
+    QString config, packages, previews;
+};
+
+inline PackageHosts packageHosts() {
+    const QString development = qEnvironmentVariable("PELORA_SERVICE");
+    if (!development.isEmpty())
+        return {development, development, development};
+    return {QStringLiteral("https://") + packageConfigHost, QStringLiteral("https://") + packageHost,
+            QStringLiteral("http://") + packagePreviewHost};
+}
+
+// A service under development signs with a key of its own (PELORA_PACKAGE_SIGNER).
+inline QByteArray packageCertificate() {
+    return developmentService().isEmpty() ? packageSigner : qgetenv("PELORA_PACKAGE_SIGNER");
 }
 
 // A page of the service's web site, with "_outside" in its query for the system's browser.

@@ -1,13 +1,13 @@
 #include "LQWebViewController.h"
 
 #include "Bridge/WebView/PontelWebPage.h"
-#include "Neighbours/Neighbours.h"
 #include "Pages/Profile/WebProfile.h"
 #include "Shell/HostedPages.h"
 #include "Shell/LQCommandURL.h"
 #include "Shell/LQShell.h"
 #include "Shell/Rewrite/LQRewriteChain.h"
 #include "UnreachablePageView.h"
+#include "WebCache/LQWebPreloadService.h"
 #include "Widgets/HUD/LQSpinner.h"
 #include "Widgets/Style/LQStyle.h"
 #include "platform/MainThread.h"
@@ -136,23 +136,30 @@ bool LQWebViewController::shouldStartLoad(PontelWebView& view, const PontelReque
     // A frame may run what its page may.
     if (!request.isMainFrame)
         return HostedPages::isTrusted(url) || !HostedPages::isTrusted(view.documentUrl());
+    ++navigation_;
+    if (std::exchange(networkPage_, {}) == url)
+        return true;
     if (LQShell::sharedInstance().canRewrite(request.address)) {
         runLater(request.address, sender);
         return false;
     }
-    return shouldLoadPage(url, request.isReload) && !placeInstalledPage(url);
+    if (!shouldLoadPage(url, request.isReload))
+        return false;
+    if (!LQWebPreloadService::isResourceInstalled(url))
+        return true;
+    placeInstalledPage(url);
+    return false;
 }
 
-bool LQWebViewController::placeInstalledPage(const QUrl& url) {
-    const PackageNeighbour& packages = *Neighbours::all().packages;
-    if (!packages.isResourceInstalled(url))
-        return false;
-    const auto content = packages.resourceContentForURL(url);
-    if (!content || content->size() > largestInstalledPage)
-        return false;
-    platform::runOnMainThreadAfter(std::chrono::milliseconds(0), this,
-                                   [this, url, html = *content] { webView_->loadHTMLString(html, url); });
-    return true;
+void LQWebViewController::placeInstalledPage(const QUrl& url) {
+    LQWebPreloadService::resourceContentForURL(url, this, [this, url, asked = navigation_](const auto& page) {
+        if (asked != navigation_)
+            return;
+        if (page && page->data.size() <= largestInstalledPage)
+            return webView_->loadHTMLString(page->data, url);
+        networkPage_ = url;
+        webView_->load(url);
+    });
 }
 
 QString LQWebViewController::pageNameForUrl(const QUrl& url) {

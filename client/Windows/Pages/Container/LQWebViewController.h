@@ -49,7 +49,7 @@ protected:
 private:
     bool shouldStartLoad(PontelWebView& view, const PontelRequest& request) final;
     bool mayRun(const LQCommandURL& command, const PontelRequest& request);
-    bool placeInstalledPage(const QUrl& url);
+    void placeInstalledPage(const QUrl& url);
     void createWebViewIfNeeded();
     void showGround();
     void showLoading(const QWebEngineLoadingInfo& loading);
@@ -60,6 +60,8 @@ private:
     PontelWebView* webView_ = nullptr;
     UnreachablePageView* unreachable_ = nullptr;
     LQSpinner* spinner_ = nullptr;
+    QUrl networkPage_;   // installed, but to be loaded from the network now
+    int navigation_ = 0; // counts up: an installed page may come too late
     QElapsedTimer lastForeignCommand_;
     QBasicTimer patience_; // until the spinner appears
 };

@@ -2,11 +2,12 @@
 
 #include "Base/Environment/LQServiceSettings.h"
 #include "Library/Files/ImageFolder.h"
-#include "Neighbours/Neighbours.h"
+#include "WebCache/LQWebPreloadService.h"
 
 #include <QBuffer>
 #include <QFile>
 #include <QMimeDatabase>
+#include <QSet>
 #include <QWebEngineUrlRequestInfo>
 #include <QWebEngineUrlRequestJob>
 
@@ -14,23 +15,35 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-void answer(QWebEngineUrlRequestJob& request, const QByteArray& content, const QString& fileName) {
+void answer(QWebEngineUrlRequestJob& request, const QByteArray& content, const QByteArray& type) {
     auto* const body = new QBuffer(&request);
     body->setData(content);
     body->open(QIODevice::ReadOnly);
-    request.reply(QMimeDatabase().mimeTypeForFile(fileName, QMimeDatabase::MatchExtension).name().toUtf8(),
-                  body);
+    request.reply(type, body);
+}
+
+QByteArray typeOf(const QString& fileName) {
+    return QMimeDatabase().mimeTypeForFile(fileName, QMimeDatabase::MatchExtension).name().toUtf8();
+}
+
+// Addresses whose package couldn't serve them: their next request is the network's.
+QSet<QUrl>& networkOnce() {
+    static QSet<QUrl> urls;
+    return urls;
 }
 
 } // namespace
 
 void LQWebViewResourceFilter::interceptRequest(QWebEngineUrlRequestInfo& request) {
+    using Info = QWebEngineUrlRequestInfo;
     QUrl url = request.requestUrl();
     const bool isSecure = url.scheme() == "https"_L1;
-    const bool isPage = request.resourceType() == QWebEngineUrlRequestInfo::ResourceTypeMainFrame;
+    // A document keeps its address only when it comes from there.
+    const bool isDocument = request.resourceType() == Info::ResourceTypeMainFrame ||
+                            request.resourceType() == Info::ResourceTypeSubFrame;
     // Redirected requests come here again.
-    if ((!isSecure && url.scheme() != "http"_L1) || isPage || request.requestMethod() != "GET" ||
-        !Neighbours::all().packages->isResourceInstalled(url))
+    if ((!isSecure && url.scheme() != "http"_L1) || isDocument || request.requestMethod() != "GET" ||
+        networkOnce().remove(url) || !LQWebPreloadService::isResourceInstalled(url))
         return;
     url.setScheme(
         QLatin1String(isSecure ? PackageSchemeHandler::secureScheme : PackageSchemeHandler::scheme));
@@ -45,16 +58,20 @@ void PackageSchemeHandler::requestStarted(QWebEngineUrlRequestJob* request) {
     url.setScheme(QLatin1String(isSecure ? "https" : "http"));
     if (url.port() == (isSecure ? 443 : 80))
         url.setPort(-1);
-    if (const auto content = Neighbours::all().packages->resourceContentForURL(url))
-        answer(*request, *content, url.fileName());
-    else
-        request->fail(QWebEngineUrlRequestJob::UrlNotFound);
+    // The request may be gone before its file is read.
+    LQWebPreloadService::resourceContentForURL(url, request, [request, url](const auto& content) {
+        if (content)
+            return answer(*request, content->data,
+                          content->type.isEmpty() ? typeOf(url.fileName()) : content->type);
+        networkOnce().insert(url);
+        request->redirect(url);
+    });
 }
 
 void ImageFileSchemeHandler::requestStarted(QWebEngineUrlRequestJob* request) {
     QFile file(ImageFolder::fileOf(request->requestUrl()));
     if (!file.fileName().isEmpty() && file.open(QFile::ReadOnly))
-        answer(*request, file.readAll(), file.fileName());
+        answer(*request, file.readAll(), typeOf(file.fileName()));
     else
         request->redirect(LQServiceSettings::defaultPicture());
 }

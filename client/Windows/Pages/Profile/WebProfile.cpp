@@ -1,15 +1,19 @@
 #include "WebProfile.h"
 
+#include "Base/Environment/LQServiceSettings.h"
 #include "Bridge/WebView/PontelWebPage.h"
 #include "LocalResources.h"
 #include "PageStyle.h"
+#include "WebCache/LQWebPreloadService.h"
 #include "platform/Paths.h"
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QLoggingCategory>
+#include <QNetworkCookie>
 #include <QTemporaryDir>
 #include <QThreadPool>
+#include <QWebEngineCookieStore>
 #include <QWebEngineProfile>
 #include <QWebEngineSettings>
 #include <QWebEngineUrlScheme>
@@ -40,9 +44,21 @@ void prepare() {
         QWebEngineUrlScheme packages(name);
         packages.setSyntax(QWebEngineUrlScheme::Syntax::HostAndPort);
         packages.setDefaultPort(name == PackageSchemeHandler::scheme ? 80 : 443);
-        packages.setFlags(QWebEngineUrlScheme::SecureScheme | QWebEngineUrlScheme::CorsEnabled);
+        packages.setFlags(QWebEngineUrlScheme::SecureScheme | QWebEngineUrlScheme::CorsEnabled |
+                          QWebEngineUrlScheme::ContentSecurityPolicyIgnored);
         QWebEngineUrlScheme::registerScheme(packages);
     }
+}
+
+static void followPartnerCookie(QWebEngineProfile& profile) {
+    QObject::connect(profile.cookieStore(), &QWebEngineCookieStore::cookieAdded, &profile,
+                     [](const QNetworkCookie& cookie) {
+                         const QString domain = cookie.domain();
+                         const QString host = u'.' + LQServiceSettings::partnerSiteHost;
+                         if (cookie.name() == "abt" &&
+                             host.endsWith(domain.startsWith(u'.') ? domain : u'.' + domain))
+                             LQWebPreloadService::setTargetGroup(QString::fromUtf8(cookie.value()));
+                     });
 }
 
 void removeCache() {
@@ -70,6 +86,7 @@ QWebEngineProfile& shared() {
     auto* const packages = new PackageSchemeHandler(profile);
     profile->installUrlSchemeHandler(PackageSchemeHandler::scheme, packages);
     profile->installUrlSchemeHandler(PackageSchemeHandler::secureScheme, packages);
+    followPartnerCookie(*profile);
     PontelWebPage::installScripts(*profile);
     PageStyle::install(*profile);
     return *profile;

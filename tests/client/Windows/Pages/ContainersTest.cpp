@@ -1,33 +1,26 @@
 #include "PagesFixture.h"
 
 #include "Library/Files/ImageFolder.h"
+#include "WebCache/LQWebPreloadService.h"
+#include "WebCache/PlinthSettings.h"
+#include "WebPackages.h"
 #include "Widgets/Style/LQStyle.h"
 #include "platform/SystemAppearance.h"
 
 #include <QDir>
 #include <QImage>
+#include <QTemporaryDir>
 
 namespace {
 
 // One entry, at row 3.
-struct Sidebar : SidebarNeighbour {
-    QUrl page;
-    std::function<void(int)> selected = [](int) {};
-    int canSelectMenu(const QUrl& url) const override { return url == page ? 3 : -1; }
-    void selectMenu(int row, bool log) override {
-        if (row >= 0)
-            LQWebContainerFactory::sharedInstance().selectMenuAction(page, log);
-        selected(row);
-    }
-};
-
-struct Packages : PackageNeighbour {
-    std::map<QString, QByteArray> files; // by path
-    bool isResourceInstalled(const QUrl& url) const override { return files.contains(url.path()); }
-    std::optional<QByteArray> resourceContentForURL(const QUrl& url) const override {
-        return files.at(url.path());
-    }
-};
+SidebarRows sidebarOf(const QUrl& only) {
+    return {[only](const QUrl& page) { return page == only ? 3 : -1; },
+            [only](int row, bool log) {
+                if (row >= 0)
+                    LQWebContainerFactory::sharedInstance().selectMenuAction(only, log);
+            }};
+}
 
 class Containers : public PagesFixture {
 protected:
@@ -36,8 +29,8 @@ protected:
             pages()[name] = "<title>" + std::string(name) + "</title><body>" + name;
     }
     ~Containers() override {
-        Neighbours::all().sidebar = std::make_shared<SidebarNeighbour>();
-        Neighbours::all().packages = std::make_shared<PackageNeighbour>();
+        factory().setSidebar({});
+        LQWebPreloadService::tearDown();
     }
 
     static bool shows(const QString& title) {
@@ -137,10 +130,9 @@ TEST_F(Containers, goesBackAndForwardThroughPagesOnly) {
 }
 
 TEST_F(Containers, keepsSidebarPagesAndOpensTheirLinksElsewhere) {
-    const auto sidebar = std::make_shared<Sidebar>();
-    Neighbours::all().sidebar = sidebar;
     pages()["home"] = "<title>home</title><a id=link href=/test/b>b</a><a id=self href='?again'>c</a>";
-    sidebar->page = address("home");
+    const QUrl page = address("home");
+    factory().setSidebar(sidebarOf(page));
     LQShell::sharedInstance().exec("lqcommand://tab?index=3&logHistory=1");
     ASSERT_TRUE(shows("home"));
     LQWebViewController* const home = factory().currentWebContainer();
@@ -151,7 +143,7 @@ TEST_F(Containers, keepsSidebarPagesAndOpensTheirLinksElsewhere) {
     ASSERT_TRUE(shows("b"));
 
     // A link to a sidebar page selects its row.
-    run("location.href = '" + sidebar->page.toString() + "'");
+    run("location.href = '" + page.toString() + "'");
     ASSERT_TRUE(wait([&] { return factory().currentWebContainer() == home; }));
     EXPECT_EQ(run("location.search"), "?again"); // as it was left
     EXPECT_TRUE(home->isVisible());
@@ -181,24 +173,56 @@ TEST_F(Containers, showsOnlyPicturesOfTheImageFolder) {
 }
 
 TEST_F(Containers, takesInstalledFilesInsteadOfTheNetwork) {
-    const auto packages = std::make_shared<Packages>();
-    Neighbours::all().packages = packages;
-    packages->files = {{"/test/installed",
-                        "<title>installed</title><link rel=stylesheet href=/test/s.css>"
-                        "<script src=/test/s.js></script><script type=module src=/test/m.js>"
-                        "</script><body>"},
-                       {"/test/s.css", "body { color: rgb(1, 2, 3) }"},
-                       {"/test/s.js", "var classic = 1"},
-                       {"/test/m.js", "window.module = 1"},
-                       {"/test/data.json", "{\"n\": 5}"}};
+    const std::string place = address("").toString(QUrl::RemoveScheme).toStdString();
+    const std::string record = R"({"apps":{"test":{"v":"1","s":1}}})";
+    service::packages::Files shipped{
+        {"h5-prefixes.gsc", R"({"v":"1","prefixes":{")" + place + R"(":{"*":"test"}}})"},
+        {"h5-apps.gsc", record}};
+    const service::packages::Files files{
+        {"installed", "<title>installed</title><link rel=stylesheet href=/test/s.css>"
+                      "<script src=/test/s.js></script><script type=module src=/test/m.js>"
+                      "</script><body>"},
+        {"s.css", "body { color: rgb(1, 2, 3) }"},
+        {"s.js", "var classic = 1"},
+        {"m.js", "window.module = 1"},
+        {"data.json", "{\"n\": 5}"}};
+    for (const auto& [path, content] : service::packages::package(files, place))
+        shipped["test/1/" + path] = content;
+    const QTemporaryDir folder;
+    const auto write = [&](const QString& path, const std::string& content) {
+        QFile file(folder.filePath(path));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(content.data(), qint64(content.size()));
+    };
+    write("preload.zip", service::packages::zip(shipped));
+    // Every script is checked; one will turn out damaged.
+    QDir(folder.path()).mkpath("cache/config");
+    write("cache/config/pcommon.config", R"({"verifySampleRate":{"test":1}})");
+    PlinthSettings settings;
+    settings.rootFolder = folder.filePath("cache");
+    settings.preloadArchive = folder.filePath("preload.zip");
+    settings.certificate = QByteArray::fromStdString(service::packages::certificate());
+    LQWebPreloadService::setup(settings);
+    ASSERT_TRUE(wait([] { return LQWebPreloadService::isResourceInstalled(address("installed")); }));
+
+    const auto works = [] {
+        return waitFor(
+            "window.classic && window.module && getComputedStyle(document.body).color == 'rgb(1, 2, 3)'");
+    };
     open("installed");
-    EXPECT_TRUE(
-        waitFor("classic && window.module && getComputedStyle(document.body).color == 'rgb(1, 2, 3)'"));
+    EXPECT_TRUE(works());
     EXPECT_EQ(run("location.href"), address("installed").toString() + "?stopLogHistory=0");
+    EXPECT_EQ(run("origin"), QString::fromStdString(service().baseUrl()));
     run("fetch('/test/data.json?x=1').then(r => r.json()).then(d => window.fetched = d.n)");
     EXPECT_TRUE(waitFor("window.fetched == 5"));
     run("document.title = ''");
     factory().refresh();
     EXPECT_TRUE(shows("installed"));
     EXPECT_TRUE(service().requests("/test/").empty());
+
+    write("cache/apps/test/1/s.js", "var classic = 2");
+    pages()["s.js"] = "var classic = 3";
+    run("const s = document.createElement('script'); s.src = '/test/s.js?again'; document.head.append(s)");
+    EXPECT_TRUE(waitFor("window.classic == 3"));
+    EXPECT_EQ(service().requests("/test/").size(), 1);
 }

@@ -1,0 +1,94 @@
+#pragma once
+
+#include <QJsonArray>
+#include <QJsonObject>
+
+#include <type_traits>
+
+// Records as JSON and back. A record lists its properties once, in
+// `properties()`; numbers are always written, texts and collections when there
+// are any, and flags are the numbers 0 and 1. Of a document, what is missing or
+// of another kind leaves the property as it was.
+template <class Record>
+struct QZVProperty {
+    const char* name;
+    QJsonValue (*get)(const Record& record); // undefined: not written
+    void (*set)(Record& record, const QJsonValue& value);
+};
+
+namespace QZVSerializable {
+
+template <class T>
+QJsonValue toValue(const T& field) {
+    if constexpr (std::is_same_v<T, bool>)
+        return int(field);
+    else if constexpr (std::is_integral_v<T>)
+        return qint64(field);
+    else if constexpr (std::is_arithmetic_v<T>)
+        return field;
+    else if constexpr (std::is_same_v<T, QStringList>)
+        return field.isEmpty() ? QJsonValue(QJsonValue::Undefined) : QJsonArray::fromStringList(field);
+    else
+        return field.isEmpty() ? QJsonValue(QJsonValue::Undefined) : QJsonValue(field);
+}
+
+template <class T>
+void read(T& field, const QJsonValue& value) {
+    if constexpr (std::is_arithmetic_v<T>) {
+        const QJsonValue number = value.isBool() ? QJsonValue(int(value.toBool())) : value;
+        if (!number.isDouble())
+            return;
+        if constexpr (std::is_floating_point_v<T>)
+            field = number.toDouble();
+        else if (const qint64 whole = number.toInteger(-1); !std::is_unsigned_v<T> || whole >= 0)
+            field = T(whole);
+    } else if constexpr (std::is_same_v<T, QStringList>) {
+        if (!value.isArray())
+            return;
+        field.clear();
+        for (const QJsonValue element : value.toArray()) {
+            if (element.isString())
+                field << element.toString();
+        }
+    } else if constexpr (std::is_same_v<T, QJsonObject>) {
+        if (value.isObject())
+            field = value.toObject();
+    } else if (value.isString()) {
+        field = value.toString();
+    }
+}
+
+template <class Record, auto Member>
+constexpr QZVProperty<Record> property(const char* name) {
+    return {name, [](const Record& record) { return toValue(record.*Member); },
+            [](Record& record, const QJsonValue& value) { read(record.*Member, value); }};
+}
+
+// For properties that keep a rule.
+template <class Record, auto Member, auto Rule>
+constexpr QZVProperty<Record> property(const char* name) {
+    return {name, [](const Record& record) { return toValue(record.*Member); },
+            [](Record& record, const QJsonValue& value) { Rule(record, value); }};
+}
+
+template <class Record>
+void fill(Record& record, const QJsonObject& document) {
+    for (const QZVProperty<Record>& property : Record::properties()) {
+        const QJsonValue value = document[QLatin1String(property.name)];
+        if (!value.isUndefined())
+            property.set(record, value);
+    }
+}
+
+template <class Record>
+QJsonObject toDictionary(const Record& record) {
+    QJsonObject document;
+    for (const QZVProperty<Record>& property : Record::properties()) {
+        const QJsonValue value = property.get(record);
+        if (!value.isUndefined())
+            document.insert(QLatin1String(property.name), value);
+    }
+    return document;
+}
+
+} // namespace QZVSerializable

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "Base/Core/LQError.h"
+
+#include <optional>
+
+// Unpacks an archive into a folder that holds nothing else. Entries that would
+// lie elsewhere are left out; all are written as plain files and folders. After
+// an error the folder may hold a part.
+std::optional<LQError> unzip(const QString& archive, const QString& folder);

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+// What the cache is set up with. URL prefixes end with a slash.
+struct PlinthSettings {
+    enum Status : quint32 {
+        Serving = 1 | 2, // either bit
+        ConfigUpdates = 4,
+        PackageDownloads = 8,
+    };
+    enum Environment : quint64 { PreRelease = 0, Daily = 1, Release = 2 };
+
+    QString rootFolder;     // all files of the cache
+    QString preloadArchive; // packages shipped with the application; may be missing
+    QString appKey;
+    QString appVersion;
+    QString locale;
+    quint64 environment = Release;
+    quint32 status = Serving | ConfigUpdates | PackageDownloads;
+
+    QString configPrefix;     // configuration documents
+    QString customsPrefix;    // one small document for each optional app
+    QString zipPrefix;        // packages
+    QString zipPreviewPrefix; // packages under development
+    QByteArray certificate;   // whose key signs packages: DER, in Base64. Without it none is accepted
+
+    // Digits only. With any other key nothing is fetched; what is installed is served.
+    bool isValidAppKey() const;
+};

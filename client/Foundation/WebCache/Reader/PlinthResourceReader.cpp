@@ -1,0 +1,228 @@
+#include "PlinthResourceReader.h"
+
+#include "Base/Core/LQLogFactory.h"
+#include "PlinthURLInfo.h"
+#include "WebCache/PlinthError.h"
+#include "WebCache/PlinthStore.h"
+#include "WebCache/QZVUtils.h"
+
+#include <QElapsedTimer>
+#include <QFile>
+#include <QFileInfo>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr char libraryVersion[] = "10.0.6";
+
+// What the headers tell of an answer.
+struct Source {
+    PlinthURLInfo info;
+    QJsonObject header;    // the file's own
+    double verifyTime = 0; // ms
+};
+
+QLatin1StringView fromTypeString(PlinthURLInfo::FromType type) {
+    switch (type) {
+    case PlinthURLInfo::PackageApp:
+        return "PackageApp"_L1;
+    case PlinthURLInfo::Plinth1:
+        return "Plinth 1.0"_L1;
+    case PlinthURLInfo::Plinth2:
+        return "Plinth 2.0"_L1;
+    case PlinthURLInfo::MiniApp:
+        return "MiniApp"_L1;
+    default:
+        return "Network"_L1;
+    }
+}
+
+void warn(const QString& message) {
+    LQLog(u"Plinth"_s, u"Plinth: "_s + message, LQLogWarn);
+}
+
+class Reader {
+public:
+    explicit Reader(PlinthStore& store) : store_(store), common_(store.common.currentConfig()) {}
+
+    std::optional<QByteArray> read(const QString& url);
+    const std::optional<Source>& source() const { return source_; }
+
+private:
+    // Counts the visit; an app that isn't here is asked for by the next update.
+    void visit(const PlinthURLInfo& info);
+    std::optional<QByteArray> readFile(Source& source, bool mayBeCombo = false);
+    bool verify(Source& source, const QByteArray& data);
+    std::optional<QByteArray> readCombo(const QString& url);
+
+    PlinthStore& store_;
+    const std::shared_ptr<const PlinthCommonConfig> common_;
+    std::optional<Source> source_;
+};
+
+void Reader::visit(const PlinthURLInfo& info) {
+    store_.statistics.access(info.appName, common_->packageAccessInterval);
+    if (info.fromType != PlinthURLInfo::Network)
+        return;
+    warn(
+        u"Read app config failed, will read online, url: %1, error: %2"_s.arg(info.url, info.error->message));
+    if (common_->isAutoRegisterApp)
+        store_.registerApp(info.appName);
+}
+
+bool Reader::verify(Source& source, const QByteArray& data) {
+    const PlinthURLInfo& info = source.info;
+    const auto list = store_.resources.getResource(info.folder, info.appName, info.seq);
+    if (list->error()) {
+        // Shipped packages may come without a list. One that isn't what was signed vouches for nothing.
+        if (list->error()->code == PlinthListUnreadable)
+            return true;
+        warn(u"Local file verify failed, will read online, path: %1, error: %2"_s.arg(
+            info.originPath, list->error()->message));
+        store_.statistics.markReinstall(info.appName);
+        return false;
+    }
+    const PlinthResourceInfo* const entry = list->getResourceInfo(info.originPath);
+    if (!entry) {
+        source.info.error =
+            plinthError(PlinthNotResource, u"Not Plinth (%1) resource: %2"_s.arg(info.seq).arg(info.url));
+        return false;
+    }
+    source.header = entry->header;
+    if (!QZVUtils::testSampleRate(common_->verifySampleRate[info.appName].toDouble()))
+        return true;
+    QElapsedTimer timer;
+    timer.start();
+    const bool isRight = entry->verifyResource(data);
+    source.verifyTime += double(timer.nsecsElapsed()) / 1e6;
+    if (!isRight) {
+        warn(u"Local file verify failed, will read online, path: "_s + info.originPath);
+        store_.statistics.markReinstall(info.appName);
+    }
+    return isRight;
+}
+
+std::optional<QByteArray> Reader::readFile(Source& source, bool mayBeCombo) {
+    QFile file(source.info.filePath());
+    const QByteArray data = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    if (data.isEmpty() && mayBeCombo)
+        return {};
+    if (!verify(source, data))
+        return {};
+    if (!data.isEmpty())
+        return data;
+    warn(u"Read local file failed, will read online, path: "_s + source.info.originPath);
+    store_.statistics.markReinstall(source.info.appName);
+    return {};
+}
+
+std::optional<QByteArray> Reader::readCombo(const QString& url) {
+    QByteArray all;
+    std::optional<Source> combined;
+    for (const QString& part : PlinthURLInfo::parseCombo(url)) {
+        const auto info = PlinthURLInfo::infoWithURL(store_, part);
+        if (!info)
+            return {};
+        visit(*info);
+        if (info->fromType == PlinthURLInfo::Network)
+            return {};
+        Source source{*info, {}, 0};
+        const auto data = readFile(source);
+        if (!data)
+            return {};
+        all += *data;
+        if (!combined) {
+            combined = Source{*info, {}, 0};
+            combined->info.fromType = PlinthURLInfo::Combo;
+        } else if (combined->info.appName != info->appName) {
+            combined->info.appName = u"COMBO"_s;
+            combined->info.metriva = 0;
+            combined->info.seq = 1;
+        }
+        combined->verifyTime += source.verifyTime;
+    }
+    source_ = combined;
+    return all;
+}
+
+std::optional<QByteArray> Reader::read(const QString& url) {
+    const bool isCombo = common_->isOpenCombo && url.contains("??"_L1);
+    const auto info = PlinthURLInfo::infoWithURL(store_, url);
+    if (info) {
+        visit(*info);
+        source_ = Source{*info, {}, 0};
+        if (info->fromType == PlinthURLInfo::Network)
+            return {};
+        if (auto data = readFile(*source_, isCombo))
+            return data;
+    }
+    return isCombo ? readCombo(url) : std::nullopt;
+}
+
+QMap<QString, QString> headerOf(const Source& source, const QByteArray& data) {
+    QMap<QString, QString> header;
+    for (auto entry = source.header.begin(); entry != source.header.end(); ++entry)
+        header.insert(entry.key(), entry.value().toVariant().toString());
+    const PlinthURLInfo& info = source.info;
+    if (!header.contains(u"Content-Type"_s)) {
+        QString type = PlinthURLInfo::getMimeTypeWithPath(info.url);
+        if (type.isEmpty())
+            type = PlinthResourceReader::getMimeTypeFromData(data);
+        if (!type.isEmpty())
+            header[u"Content-Type"_s] = type + u";charset=UTF-8"_s;
+    }
+    if (!header.contains(u"Cache-Control"_s))
+        header[u"Cache-Control"_s] = u"no-store"_s;
+    header[u"Date"_s] = QZVUtils::stringFromRFC1123Date(QDateTime::currentDateTimeUtc());
+    header[u"Via"_s] = u"Plinth/%1[%2]"_s.arg(QLatin1String(libraryVersion), fromTypeString(info.fromType));
+    header[u"Content-Length"_s] = QString::number(data.size());
+    header[u"X-Plinth-Info"_s] =
+        u"%1_%2_%3"_s.arg(info.appName).arg(info.seq).arg(info.error ? info.error->code : 0);
+    if (info.metriva != 0)
+        header[u"X-Plinth-Monitor"_s] = QString::number(info.metriva);
+    if (source.verifyTime > 0)
+        header[u"X-Plinth-VerifyTime"_s] = QString::number(source.verifyTime, 'f', 6);
+    header[u"X-Cache-FromType"_s] = header[u"X-Plinth-Type"_s] = QString::number(info.fromType);
+    return header;
+}
+
+} // namespace
+
+namespace PlinthResourceReader {
+
+bool isResourceInstalled(const PlinthStore& store, const QString& url) {
+    const auto info = PlinthURLInfo::infoWithURL(store, url);
+    return info && info->fromType != PlinthURLInfo::Network && QFileInfo(info->filePath()).isFile();
+}
+
+PlinthResponse resourceContentForURL(PlinthStore& store, const QString& url) {
+    Reader reader(store);
+    PlinthResponse response;
+    response.data = reader.read(url);
+    if (const auto& source = reader.source()) {
+        response.header = headerOf(*source, response.data.value_or(QByteArray()));
+        response.error = source->info.error;
+    }
+    return response;
+}
+
+QString getMimeTypeFromData(const QByteArray& data) {
+    switch (data.isEmpty() ? '\0' : data[0]) {
+    case 'G':
+        return u"image/gif"_s;
+    case 'I':
+    case 'M':
+        return u"image/tiff"_s;
+    case '\x89':
+        return u"image/png"_s;
+    case '\xff':
+        return u"image/jpeg"_s;
+    case 'R':
+        return data.startsWith("RIFF") && data.mid(8, 4) == "WEBP" ? u"image/webp"_s : QString();
+    default:
+        return {};
+    }
+}
+
+} // namespace PlinthResourceReader

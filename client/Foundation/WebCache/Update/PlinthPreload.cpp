@@ -1,0 +1,86 @@
+#include "PlinthPreload.h"
+
+#include "Base/Core/LQLogFactory.h"
+#include "InstallPackage.h"
+#include "WebCache/Files/Unzip.h"
+#include "WebCache/PlinthStore.h"
+#include "WebCache/QZVUtils.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString markName = u"preloadPackage"_s;
+
+void installRules(PlinthStore& store, const QString& folder) {
+    const auto rules = readJsonObject(folder + u"/h5-prefixes.gsc"_s);
+    // Newer rules have come by the network when the application was updated late.
+    if (!rules || !QZVUtils::compareVersion((*rules)["v"_L1].toString(), store.prefixes()->version, false))
+        return;
+    if (const auto error = store.updatePrefixes(*rules))
+        LQLog(u"Plinth"_s, u"Plinth: Shipped rules: "_s + error->message, LQLogWarn);
+}
+
+bool isWanted(const PlinthAppConfig& shipped, const std::optional<PlinthAppConfig>& known) {
+    if (!shipped.isValidAppType() || shipped.seq == 0 || !shipped.hasSafeNames())
+        return false;
+    return !known || (known->type() == shipped.type() && known->installedSeq < shipped.seq);
+}
+
+bool installApp(PlinthStore& store, const PlinthAppConfig& shipped, const QString& folder) {
+    const QString package = u"%1/%2/%3"_s.arg(folder, shipped.name, shipped.version);
+    PlinthAppInfo info;
+    if (const QString path = QZVPackageFile::appInfo(package); QFile::exists(path)) {
+        const auto content = readJsonObject(path);
+        if (!content)
+            return false;
+        QZVSerializable::fill(info, *content);
+    }
+    QStringList digests;
+    if (shipped.isPlinth1())
+        digests = PlinthResource(package, shipped.name, shipped.seq, store.signature).allResourcePaths();
+    const auto error = installPackage(store, shipped, package, [&](PlinthPackageConfigBuilder& builder) {
+        builder.mergeAppConfig(shipped);
+        builder.setInstalled(shipped.name, shipped.version, shipped.seq, info);
+        if (shipped.isPlinth1())
+            builder.updatePlinth(shipped.name, digests, false);
+        builder.config.version = PlinthConfigDefaultVersion; // the table isn't one that was downloaded
+    });
+    return !error;
+}
+
+} // namespace
+
+namespace PlinthPreload {
+
+bool install(PlinthStore& store) {
+    const QString version = store.settings.appVersion;
+    if (const auto mark = store.files.readConfigFile(markName); mark && (*mark)["v"_L1].toString() == version)
+        return false;
+    if (!store.files.writeConfigFile(markName, {{"v"_L1, version}}))
+        return false;
+    if (!QFile::exists(store.settings.preloadArchive))
+        return true;
+    const auto folder = store.files.tempFolder();
+    if (!folder->isValid())
+        return false;
+    if (const auto error = unzip(store.settings.preloadArchive, folder->path())) {
+        LQLog(u"Plinth"_s, u"Plinth: "_s + error->message, LQLogWarn);
+        return false;
+    }
+    installRules(store, folder->path());
+    const auto table = readJsonObject(folder->filePath(u"h5-apps.gsc"_s));
+    if (!table)
+        return false;
+    for (const PlinthAppConfig& shipped : PlinthPackageConfig::fromDictionary(*table, {}).apps) {
+        if (isWanted(shipped, store.app(shipped.name)))
+            installApp(store, shipped, folder->path());
+    }
+    return true;
+}
+
+void reset(PlinthStore& store) {
+    store.files.removeConfigFile(markName);
+}
+
+} // namespace PlinthPreload
