@@ -3,6 +3,7 @@
 #include "CrashRecorder.h"
 #include "ThreadName.h"
 
+#include <QCoreApplication>
 #include <QMutex>
 #include <QThread>
 #include <QThreadPool>
@@ -23,6 +24,9 @@ QThreadPool& workers() {
     static QThreadPool pool;
     static const bool sized = [] {
         pool.setMaxThreadCount(std::max(8, QThread::idealThreadCount() * 2));
+        // Tasks use objects that live as long as the process; when those begin to
+        // go, after the application, no task may run any more.
+        qAddPostRoutine([] { pool.waitForDone(); });
         return true;
     }();
     Q_UNUSED(sized)

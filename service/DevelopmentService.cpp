@@ -167,8 +167,8 @@ void DevelopmentService::addRoutes() {
             send(request, response, picture, "image/jpeg");
     });
     server_.Get("/pc", [](const auto&, auto&) {}); // the usage ping; the log of requests keeps it
-    server_.Get("/images/album/default.png", [this](const auto& request, auto& response) {
-        send(request, response, drawPicture("default@300w_300h_"), "image/jpeg");
+    server_.Get(R"(/images/album/(default\.png(?:@.+)?))", [this](const auto& request, auto& response) {
+        send(request, response, drawPicture(request.matches[1]), "image/jpeg");
     });
     server_.Get("/music/desktop-app/PeloraMac.xml", [this](const auto& request, auto& response) {
         std::string feed = updateFeed;

@@ -83,6 +83,18 @@ void drawCover(QPainter& painter, const QString& title) {
     motifs[title.back().unicode() % motifs.size()](painter, random, shade);
 }
 
+// Of songs without a cover: a note that stays in the background, by day and by night.
+void drawNote(QPainter& painter) {
+    painter.fillRect(QRectF(0, 0, 1, 1), QColor(0xC4, 0xC8, 0xCE));
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(QColor(0xEE, 0xF0, 0xF2));
+    painter.drawPolygon(QPolygonF({{0.4, 0.3}, {0.68, 0.24}, {0.68, 0.34}, {0.4, 0.4}}));
+    for (const QPointF& foot : {QPointF(0.4, 0.68), QPointF(0.64, 0.62)}) {
+        painter.drawRect(QRectF(foot.x(), 0.3, 0.04, foot.y() - 0.3));
+        painter.drawEllipse(foot - QPointF(0.03, 0), 0.07, 0.055);
+    }
+}
+
 } // namespace
 
 std::string drawPicture(const std::string& name) {
@@ -100,6 +112,9 @@ std::string drawPicture(const std::string& name) {
     if (title.startsWith(QStringLiteral("cover"))) {
         painter.scale(size.width(), size.height());
         drawCover(painter, title);
+    } else if (title == "default") {
+        painter.scale(size.width(), size.height());
+        drawNote(painter);
     } else {
         painter.fillRect(image.rect(), QColor(90, 120, 160));
         painter.setPen(Qt::white);

@@ -4,12 +4,13 @@
 //   build/release/service/pelora-service 8001 &
 //   export PELORA_SERVICE=http://127.0.0.1:8001 client=build/release/client/PeloraMac
 //   tests/support/desktop build/release/bench/playing/processor-share $client pelora://song/1003
+#include "../ProcessTree.h"
+
 #include <X11/Xlib.h>
 
 #include <chrono>
 #include <csignal>
 #include <cstdio>
-#include <filesystem>
 #include <fstream>
 #include <spawn.h>
 #include <string>
@@ -35,20 +36,16 @@ pid_t start(std::initializer_list<const char*> command) {
 }
 
 // Of a process and all that it started.
-long clockTicks(pid_t process) {
-    const std::string folder = "/proc/" + std::to_string(process);
-    std::string status;
-    std::getline(std::ifstream(folder + "/stat"), status);
-    long user = 0, system = 0;
-    if (const auto name = status.rfind(')'); name != std::string::npos)
-        std::sscanf(status.c_str() + name + 2, "%*c %*d %*d %*d %*d %*d %*u %*u %*u %*u %*u %ld %ld", &user,
-                    &system);
-    long ticks = user + system;
-    std::error_code gone;
-    for (const auto& thread : std::filesystem::directory_iterator(folder + "/task", gone)) {
-        std::ifstream children(thread.path() / "children");
-        for (pid_t child; children >> child;)
-            ticks += clockTicks(child);
+long clockTicks(pid_t root) {
+    long ticks = 0;
+    for (const pid_t process : processTree(root)) {
+        std::string status;
+        std::getline(std::ifstream("/proc/" + std::to_string(process) + "/stat"), status);
+        long user = 0, system = 0;
+        if (const auto name = status.rfind(')'); name != std::string::npos)
+            std::sscanf(status.c_str() + name + 2, "%*c %*d %*d %*d %*d %*d %*u %*u %*u %*u %*u %ld %ld",
+                        &user, &system);
+        ticks += user + system;
     }
     return ticks;
 }

@@ -1,59 +1,84 @@
-// first-paint [-n RUNS] PROGRAM [ARGUMENT...]: milliseconds from starting the
-// program until the empty screen shows its first window, and its resident memory
-// then. Run it on a desktop of its own: tests/support/desktop build/release/bench/startup/first-paint ...
+// first-paint [-n RUNS] [-p] PROGRAM [ARGUMENT...]: milliseconds from starting the
+// program until the empty screen shows its first window, or, with -p, a hosted page
+// with pictures; and the memory that the program and all it started take then.
+// Run it on a desktop of its own: tests/support/desktop build/release/bench/startup/first-paint ...
+#include "../ProcessTree.h"
+
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <fstream>
 #include <spawn.h>
 #include <string>
 #include <sys/wait.h>
 #include <thread>
+#include <unistd.h>
+#include <unordered_set>
 #include <vector>
 
 extern char** environ;
 
 namespace {
 
-bool anythingPainted(Display* display) {
-    const Window root = DefaultRootWindow(display);
+// The pixels of one line of the screen.
+std::vector<unsigned long> lineOfScreen(Display* display, int y) {
     const int width = DisplayWidth(display, DefaultScreen(display));
-    const int height = DisplayHeight(display, DefaultScreen(display));
-    // One line through the middle and one near the top meet every window.
-    for (const int y : {height / 8, height / 2}) {
-        XImage* const line =
-            XGetImage(display, root, 0, y, static_cast<unsigned>(width), 1, AllPlanes, ZPixmap);
-        const bool painted =
-            std::any_of(line->data, line->data + line->bytes_per_line, [](char c) { return c != 0; });
-        XDestroyImage(line);
-        if (painted)
-            return true;
-    }
-    return false;
+    XImage* const line = XGetImage(display, DefaultRootWindow(display), 0, y, static_cast<unsigned>(width), 1,
+                                   AllPlanes, ZPixmap);
+    std::vector<unsigned long> pixels;
+    for (int x = 0; x < width; ++x)
+        pixels.push_back(XGetPixel(line, x, 0));
+    XDestroyImage(line);
+    return pixels;
 }
 
-long residentKiB(pid_t process) {
-    std::ifstream status("/proc/" + std::to_string(process) + "/status");
-    for (std::string line; std::getline(status, line);)
-        if (line.starts_with("VmRSS:"))
-            return std::strtol(line.c_str() + 6, nullptr, 10);
-    return 0;
+// One line through the middle and one near the top meet every window.
+bool anythingPainted(Display* display) {
+    const int height = DisplayHeight(display, DefaultScreen(display));
+    return std::ranges::any_of(std::array{height / 8, height / 2}, [&](int y) {
+        return std::ranges::any_of(lineOfScreen(display, y), [](unsigned long pixel) { return pixel != 0; });
+    });
+}
+
+// The shell has some 40 colours there, a row of covers several hundred.
+bool picturesPainted(Display* display) {
+    const auto line = lineOfScreen(display, DisplayHeight(display, DefaultScreen(display)) / 4);
+    return std::unordered_set(line.begin(), line.end()).size() > 150;
+}
+
+// Memory that processes share counts once.
+long memoryKiB(pid_t root) {
+    long sum = 0;
+    for (const pid_t process : processTree(root)) {
+        std::ifstream sizes("/proc/" + std::to_string(process) + "/smaps_rollup");
+        for (std::string line; std::getline(sizes, line);)
+            if (line.starts_with("Pss:"))
+                sum += std::strtol(line.c_str() + 4, nullptr, 10);
+    }
+    return sum;
 }
 
 } // namespace
 
 int main(int argc, char** argv) {
-    int runs = 11, program = 1;
-    if (argc > 2 && std::strcmp(argv[1], "-n") == 0)
-        runs = std::atoi(argv[2]), program = 3;
+    int runs = 11;
+    bool page = false;
+    for (int option; (option = getopt(argc, argv, "+n:p")) != -1;) {
+        if (option == 'n')
+            runs = std::atoi(optarg);
+        else if (option == 'p')
+            page = true;
+        else
+            return 2;
+    }
     Display* const display = XOpenDisplay(nullptr);
-    if (!display || program >= argc || runs < 1)
+    if (!display || optind >= argc || runs < 1)
         return 2;
 
     using Clock = std::chrono::steady_clock;
@@ -65,17 +90,24 @@ int main(int argc, char** argv) {
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
         const auto start = Clock::now();
         pid_t process = 0;
-        if (posix_spawnp(&process, argv[program], nullptr, nullptr, argv + program, environ) != 0)
+        if (posix_spawnp(&process, argv[optind], nullptr, nullptr, argv + optind, environ) != 0)
             return 1;
-        while (!anythingPainted(display))
+        while (!(page ? picturesPainted(display) : anythingPainted(display))) {
+            if (Clock::now() - start > std::chrono::seconds(30)) {
+                kill(process, SIGTERM);
+                std::fputs("first-paint: nothing to be seen after 30 s\n", stderr);
+                return 1;
+            }
             std::this_thread::sleep_for(std::chrono::microseconds(500));
+        }
         times.push_back(Milliseconds(Clock::now() - start).count());
-        memory.push_back(residentKiB(process));
+        memory.push_back(memoryKiB(process));
         kill(process, SIGTERM);
         waitpid(process, nullptr, 0);
     }
     std::ranges::sort(times);
     std::ranges::sort(memory);
-    std::printf("first paint: median %.0f ms, fastest %.0f, slowest %.0f; %ld MiB resident (%d runs)\n",
-                times[times.size() / 2], times.front(), times.back(), memory[memory.size() / 2] / 1024, runs);
+    std::printf("%s: median %.0f ms, fastest %.0f, slowest %.0f; %ld MiB (%d runs)\n",
+                page ? "first page" : "first paint", times[times.size() / 2], times.front(), times.back(),
+                memory[memory.size() / 2] / 1024, runs);
 }

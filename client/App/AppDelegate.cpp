@@ -8,7 +8,6 @@
 #include "Main/Sidebar/LQMenuVC.h"
 #include "Main/Sidebar/LQMenuViewModel.h"
 #include "Main/Window/LQMainContainerVC.h"
-#include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Player/Playlist/LQSongPlaylist.h"
 #include "Player/Queue/LQPlaylistManager.h"
@@ -42,17 +41,6 @@ using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
 namespace {
-
-class Sidebar : public SidebarNeighbour {
-public:
-    explicit Sidebar(LQMenuViewModel& model) : model_(model) {}
-
-    int canSelectMenu(const QUrl& url) const override { return model_.canSelectMenu(url); }
-    void selectMenu(int index, bool logHistory) override { model_.selectMenu(index, logHistory); }
-
-private:
-    LQMenuViewModel& model_;
-};
 
 AppDelegate* running = nullptr;
 
@@ -103,8 +91,9 @@ AppDelegate::AppDelegate() : miniMode_(window_, [this] { return makeMiniPlayer()
 AppDelegate::~AppDelegate() {
     LQLog(u"Default"_s, u"Bye, Pelora Music."_s);
     SongMenu::setOwnLists({});
-    Neighbours::all() = {}; // they know this object and its windows
-    LQWebContainerFactory::sharedInstance().setSettingsPage({});
+    auto& pages = LQWebContainerFactory::sharedInstance(); // outlives this object and its windows
+    pages.setSettingsPage({});
+    pages.setSidebar({});
     running = nullptr;
 }
 
@@ -122,9 +111,7 @@ void AppDelegate::afterFirstPaint(std::function<void()> task) {
 }
 
 void AppDelegate::setupMainViewController() {
-    auto& neighbours = Neighbours::all();
     sidebar_ = new LQMenuViewModel(LQSongCollectService::globalService(), this);
-    neighbours.sidebar = std::make_shared<Sidebar>(*sidebar_);
 
     auto* const menu = new LQMenuVC(*sidebar_);
     auto* const navigation = new LQNavigationVC(LQSearch::sharedModule().mainSearchField());
@@ -150,6 +137,8 @@ void AppDelegate::setupMainViewController() {
     });
     mainMenu_ = new MainMenu(menuRows(), &window_);
     pages.setSettingsPage([this]() -> QWidget& { return settingsPage(); });
+    pages.setSidebar({[this](const QUrl& page) { return sidebar_->canSelectMenu(page); },
+                      [this](int row, bool log) { sidebar_->selectMenu(row, log); }});
 
     window_.setContentView(container_);
     window_.show();

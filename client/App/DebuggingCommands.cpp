@@ -4,7 +4,6 @@
 #include "Base/Environment/LQEnvironment.h"
 #include "Base/Utils/LQURLUtils.h"
 #include "Desktop/Debug/LQDebugManager.h"
-#include "Neighbours/Neighbours.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Statistics/LQStatistics.h"
 #include "Widgets/HUD/LQToast.h"

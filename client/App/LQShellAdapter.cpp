@@ -8,9 +8,8 @@
 #include "Downloads/LQSongDownloadShell.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
 #include "Main/Window/LQMainContainerVC.h"
-#include "Neighbours/LinkCommands.h"
-#include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
+#include "Pages/LinkCommands.h"
 #include "Pages/Profile/WebProfile.h"
 #include "Player/Service/PlayerCommands.h"
 #include "Search/LQSearch.h"
@@ -26,16 +25,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-class SidebarCommands : public LQFunctionRouteCommand {
-public:
-    SidebarCommands()
-        : LQFunctionRouteCommand(u"lqcommand"_s, {{u"tab"_s, [](const QVariantMap& param) {
-                                                       Neighbours::all().sidebar->selectMenu(
-                                                           param.value(u"index"_s).toInt(),
-                                                           LQFlag(param.value(u"logHistory"_s)));
-                                                   }}}) {}
-};
 
 class MainWindowCommands : public LQFunctionRouteCommand {
 public:
@@ -81,7 +70,6 @@ void LQShellAdapter::setUp() {
     registerPlayerPageCommands();
     registerWebContainerCommands();
     registerDebuggingCommands();
-    LQCommandManager::sharedInstance().registerCommands<SidebarCommands>();
     LQCommandManager::sharedInstance().registerCommands<MainWindowCommands>();
 
     LQLocalMusic::registerLQShell();

@@ -14,7 +14,6 @@
 #include "Library/LocalMusic/LQLocalMusic.h"
 #include "Migration/LQAppMigrater.h"
 #include "Migration/LQMigration.h"
-#include "Neighbours/Neighbours.h"
 #include "Pages/Profile/WebProfile.h"
 #include "Player/NowPlaying/LQNowPlayingInfoUpdater.h"
 #include "Player/SoundEffect/LQPlayerSoundEffectService.h"

@@ -1,6 +1,5 @@
 #include "PlayerActions.h"
 
-#include "Neighbours/Neighbours.h"
 #include "Player/Service/LQPlayerService.h"
 #include "Song/LQSong.h"
 #include "SongLists/LQSongCollectService.h"

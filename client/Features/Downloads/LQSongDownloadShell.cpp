@@ -1,5 +1,6 @@
 #include "LQSongDownloadShell.h"
 
+#include "Base/Core/LQLogFactory.h"
 #include "Bridge/Command/LQHybridCommand.h"
 #include "Bridge/Event/LQHybridEventCenter.h"
 #include "Gateway/LQReachabilityManager.h"
@@ -8,6 +9,9 @@
 #include "Shell/Command/LQCommandManager.h"
 #include "Widgets/Alert/LQAlert.h"
 #include "Widgets/HUD/LQToast.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
 
 using namespace Qt::StringLiterals;
 
@@ -62,7 +66,6 @@ public:
                   {u"download/retry"_s, retry},
                   {u"download/startAll"_s, [](const QVariantMap&) { manager().startAllTasks(); }},
                   {u"download/pause"_s, // one song
-
                    [](const QVariantMap& param) { manager().pauseTask(songIds(param).value(0)); }},
                   {u"download/pauseAll"_s, [](const QVariantMap&) { manager().pauseAllTasks(); }},
               }) {}
@@ -100,6 +103,18 @@ class LQSongDownloadCancelAllHybridCommand : public LQBaseHybridCommand {
     }
 };
 
+// Only noted in the log.
+class LQDownloadListCommand : public LQBaseHybridCommand { // data, pl_ticket
+    void exec(PontelWebView&, const QVariantMap& param) override {
+        QJsonParseError error;
+        const auto list = QJsonDocument::fromJson(param[u"data"_s].toString().toUtf8(), &error).array();
+        if (error.error != QJsonParseError::NoError)
+            LQLog(u"Default"_s, u"Failed to download list! (error: %1)"_s.arg(error.errorString()));
+        LQLog(u"Default"_s, u"=== download/list: count=%1, ticket=%2"_s.arg(
+                                QString::number(list.size()), param[u"pl_ticket"_s].toString()));
+    }
+};
+
 } // namespace
 
 void LQSongDownloadShell::registerLQShell() {
@@ -116,4 +131,5 @@ void LQSongDownloadShell::registerLQShell() {
     commands.registerCommand<LQSongDownloadGetDownloadItemsHybridCommand>(
         u"lqhybrid://download/getDownloadingItems"_s);
     commands.registerCommand<LQSongDownloadCancelAllHybridCommand>(u"lqhybrid://download/removeAll"_s);
+    commands.registerCommand<LQDownloadListCommand>(u"lqhybrid://download/list"_s);
 }

@@ -37,8 +37,7 @@ public:
     // The router's log lines are silent until then.
     void turnOnDebugLog();
     // For a command's provider under development: logs which function calls this.
-    static void printInvokeEntryPoint(
-        std::source_location caller = std::source_location::current());
+    static void printInvokeEntryPoint(std::source_location caller = std::source_location::current());
 
 private:
     LQShell();

@@ -58,10 +58,10 @@ void ZKAnalytics::sendCustomHit(const QString& label, const QVariantMap& propert
 
 void ZKAnalytics::sendMonitorRow(const QString& scheme, const QString& table, const QVariantMap& dimensions,
                                  const QVariantMap& measures) {
-    send(QStringLiteral("monitor"), {{QStringLiteral("scheme"), scheme},
-                                     {QStringLiteral("table"), table},
-                                     {QStringLiteral("dimensions"), dimensions},
-                                     {QStringLiteral("measures"), measures}});
+    send(u"monitor"_s, {{u"scheme"_s, scheme},
+                        {u"table"_s, table},
+                        {u"dimensions"_s, dimensions},
+                        {u"measures"_s, measures}});
 }
 
 void ZKAnalytics::updateUserAccount(const QString& nick, const QString& userId) {

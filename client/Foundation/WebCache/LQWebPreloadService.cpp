@@ -55,6 +55,10 @@ void LQWebPreloadService::tearDown() {
     cache().reset();
 }
 
+void LQWebPreloadService::setTargetGroup(const QString& cookie) {
+    ::setTargetGroup(cookie);
+}
+
 bool LQWebPreloadService::isResourceInstalled(const QUrl& url) {
     return cache() && cache()->isResourceInstalled(textOf(url));
 }

@@ -23,6 +23,9 @@ public:
     static void setup(const PlinthSettings& settings);
     static void tearDown();
 
+    // Which variant of the pages this user gets, by the partner site's cookie "abt".
+    static void setTargetGroup(const QString& cookie);
+
     // Whether a package holds a file for the address. It may still turn out damaged.
     static bool isResourceInstalled(const QUrl& url);
     // The file, on a later turn of the event loop and only while `context` lives.

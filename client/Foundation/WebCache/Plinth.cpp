@@ -1,21 +1,47 @@
 #include "Plinth.h"
 
 #include "Update/PlinthPreload.h"
+#include "platform/ApplicationLifecycle.h"
+#include "platform/Reachability.h"
 
 Plinth::Plinth(const PlinthSettings& settings) : store_(settings) {
-    background_.async([this] { PlinthPreload::install(store_); });
+    preload_.async([this] { PlinthPreload::install(store_); });
+    watchTheDesktop();
 }
 
-Plinth::~Plinth() = default;
+Plinth::~Plinth() {
+    operations_.close();
+}
+
+void Plinth::watchTheDesktop() {
+    using platform::ApplicationLifecycle, platform::Reachability;
+    const auto follow = [this](Reachability::Network network) {
+        store_.setReachable(network != Reachability::Network::none);
+    };
+    follow(Reachability::instance().network());
+    QObject::connect(&Reachability::instance(), &Reachability::changed, &manager_, follow);
+    const auto& application = ApplicationLifecycle::instance();
+    for (const auto leaving : {&ApplicationLifecycle::didResignActive, &ApplicationLifecycle::willTerminate})
+        QObject::connect(&application, leaving, &manager_, [this] { store_.statistics.flush(); });
+}
 
 void Plinth::waitForPreload() {
-    background_.sync([] {});
+    preload_.sync([] {});
+}
+
+void Plinth::clean() {
+    preload_.sync([this] {
+        store_.resetConfig();
+        store_.files.cleanAppPath();
+    });
 }
 
 bool Plinth::isResourceInstalled(const QString& url) {
+    manager_.update();
     return isServing() && PlinthResourceReader::isResourceInstalled(store_, url);
 }
 
 PlinthResponse Plinth::resourceContentForURL(const QString& url) {
+    manager_.update();
     return isServing() ? PlinthResourceReader::resourceContentForURL(store_, url) : PlinthResponse();
 }

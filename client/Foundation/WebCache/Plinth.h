@@ -1,10 +1,12 @@
 #pragma once
 
+#include "Config/PlinthConfigManager.h"
 #include "PlinthStore.h"
 #include "Reader/PlinthResourceReader.h"
+#include "Update/PlinthUpdateManager.h"
 
 // The cache as a whole: hosted pages' files from installed packages, and what
-// keeps them current. Made on the main thread; queries come from any.
+// keeps them current. Lives on the main thread; any thread may ask it.
 class Plinth {
 public:
     explicit Plinth(const PlinthSettings& settings); // starts with the shipped packages, in the background
@@ -15,12 +17,24 @@ public:
     // Reads and checks; blocks.
     PlinthResponse resourceContentForURL(const QString& url);
 
-    PlinthStore& store() { return store_; }
+    void update() { manager_.update(true); } // now, not when it is due
+    void receiveConfigPushMessage(const QByteArray& message) { manager_.updateWithMessage(message); }
     void waitForPreload(); // blocks until the shipped packages are installed
+    void clean();          // as on the first day; blocks
+
+    PlinthStore& store() { return store_; }
+    PlinthConfigUpdater& updater() { return updater_; }
+    PlinthUpdateManager& updates() { return updates_; }
+    QZVOperationQueue& operations() { return operations_; }
 
 private:
     bool isServing() const { return store_.settings.status & PlinthSettings::Serving; }
+    void watchTheDesktop();
 
     PlinthStore store_;
-    platform::SerialQueue background_{QStringLiteral("com.mirrak.plinth.background")};
+    QZVOperationQueue operations_;
+    PlinthConfigUpdater updater_{store_};
+    PlinthUpdateManager updates_{store_, updater_, operations_};
+    PlinthConfigManager manager_{store_, updater_, operations_, [this] { updates_.update(); }};
+    platform::SerialQueue preload_{QStringLiteral("com.mirrak.plinth.preload")};
 };

@@ -1,5 +1,7 @@
 #include "PlinthStore.h"
 
+#include <QStorageInfo>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -48,6 +50,10 @@ std::optional<LQError> PlinthStore::updatePrefixes(const QJsonObject& document) 
             }
         });
     return {};
+}
+
+quint64 PlinthStore::freeBytes() const {
+    return quint64(std::max<qint64>(QStorageInfo(settings.rootFolder).bytesAvailable(), 0));
 }
 
 std::optional<PlinthAppConfig> PlinthStore::app(const QString& name) const {

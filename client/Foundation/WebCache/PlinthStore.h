@@ -28,7 +28,11 @@ public:
     // Takes a document, whole or not at all. Apps that a full one doesn't name are withdrawn.
     std::optional<LQError> updatePrefixes(const QJsonObject& document);
 
-    // Null: none.
+    bool isReachable() const { return isReachable_; } // the network
+    void setReachable(bool isReachable) { isReachable_ = isReachable; }
+    quint64 freeBytes() const; // on the cache's volume
+
+    // Nothing: no such app.
     std::optional<PlinthAppConfig> app(const QString& name) const;
     QString appPath(const PlinthAppConfig& app) const { return files.appPath(app.name, app.isPlinth1()); }
     QString appInnerPath(const PlinthAppConfig& app) const {
@@ -41,6 +45,7 @@ public:
     void resetConfig(); // as if nothing had ever been announced; the files stay
 
 private:
+    std::atomic<bool> isReachable_ = true;
     std::mutex prefixesMutex_; // one merge after the other
     Published<PlinthPrefixesConfig> prefixes_;
 };

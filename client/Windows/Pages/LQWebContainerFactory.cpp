@@ -1,7 +1,6 @@
 #include "LQWebContainerFactory.h"
 
 #include "Base/Utils/LQURLUtils.h"
-#include "Neighbours/Neighbours.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Shell/HostedPages.h"
 #include "Shell/LQCommandURL.h"
@@ -75,7 +74,7 @@ void LQWebContainerFactory::gotoURL(const QUrl& address, bool log, const QString
     default_->loadRequest(marked);
     if (before && before != default_)
         before->deleteLater();
-    Neighbours::all().sidebar->selectMenu(-1, false);
+    sidebar_.select(-1, false);
     current_ = default_;
 }
 
@@ -85,7 +84,7 @@ void LQWebContainerFactory::showSetting(bool log) {
     if (log)
         history_.logVisit(QUrl(settingsAddress));
     show(settingsPage_());
-    Neighbours::all().sidebar->selectMenu(-1, false);
+    sidebar_.select(-1, false);
 }
 
 void LQWebContainerFactory::goBack() {
@@ -101,7 +100,7 @@ void LQWebContainerFactory::showVisit(const std::optional<QUrl>& visit) {
         return;
     if (LQURLUtils::withOutParameters(*visit).compare(settingsAddress, Qt::CaseInsensitive) == 0)
         return showSetting(false);
-    const int row = Neighbours::all().sidebar->canSelectMenu(*visit);
+    const int row = sidebar_.rowOf(*visit);
     if (row < 0)
         gotoURL(*visit, false);
     else
@@ -120,7 +119,12 @@ public:
     LQWebContainerCommands()
         : LQFunctionRouteCommand(
               u"lqcommand"_s,
-              {{u"goto"_s,
+              {{u"tab"_s,
+                [](const QVariantMap& param) {
+                    LQWebContainerFactory::sharedInstance().sidebar().select(
+                        param.value(u"index"_s).toInt(), LQFlag(param.value(u"logHistory"_s)));
+                }},
+               {u"goto"_s,
                 [](const QVariantMap& param) {
                     const QVariant address = param.value(u"url"_s);
                     const QUrl url = address.typeId() == QMetaType::QUrl

@@ -8,6 +8,12 @@
 
 class QStackedLayout;
 
+// The rows beside the pages, as far as pages must know them.
+struct SidebarRows {
+    std::function<int(const QUrl& page)> rowOf = [](const QUrl&) { return -1; }; // -1: it has none
+    std::function<void(int row, bool logHistory)> select = [](int, bool) {};     // -1: none
+};
+
 // Decides which page the main window shows. Each sidebar page keeps a container
 // of its own, and its state with it; every other page takes the default one.
 //
@@ -27,6 +33,8 @@ public:
     // Asks for the settings page each time; without one nothing happens.
     void showSetting(bool log);
     void setSettingsPage(std::function<QWidget&()> make) { settingsPage_ = std::move(make); }
+    void setSidebar(SidebarRows rows) { sidebar_ = std::move(rows); }
+    const SidebarRows& sidebar() const { return sidebar_; }
     void goBack();
     void goForward();
     void refresh(); // the page shown last
@@ -41,6 +49,7 @@ private:
 
     LQVisitHistoryLogger history_;
     std::function<QWidget&()> settingsPage_;
+    SidebarRows sidebar_;
     QPointer<QWidget> contentView_;    // owns all containers
     QStackedLayout* places_ = nullptr; // of the content view
     QHash<QString, QPointer<LQSingleDocumentWebContainer>> sidebarPages_;
@@ -48,5 +57,5 @@ private:
     QPointer<LQWebViewController> current_;
 };
 
-// "goto" (url, source), "showSetting" (logHistory), "refresh", "container/back"
+// "tab" (index, logHistory), "goto" (url, source), "showSetting" (logHistory), "refresh", "container/back"
 void registerWebContainerCommands();

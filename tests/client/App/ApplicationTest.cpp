@@ -8,7 +8,6 @@
 #include "Desktop/MenuBar/MenuBarStrip.h"
 #include "Library/LocalMusic/LQLocalSongManager.h"
 #include "Main/Sidebar/LQMenuItemCell.h"
-#include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Pages/Profile/WebProfile.h"
 #include "Player/AudioPlayer/LQAudioListPlayer.h"
@@ -17,6 +16,8 @@
 #include "Player/Queue/LQPlaylistManager.h"
 #include "Player/Queue/LQPlaylistStorageService.h"
 #include "Player/Service/LQPlayerService.h"
+#include "PlayerViews/FullScreen/LQFullScreenModeVC.h"
+#include "PlayerViews/Mini/LQMiniModeView.h"
 #include "Settings/LQGlobalConfiguration.h"
 #include "SettingsPage/LQSettingsVC.h"
 #include "Shell/LQShell.h"
@@ -83,9 +84,6 @@ struct ApplicationTest : Test {
     LQPlaylistManager lists;
     LQPlayerService player{std::make_unique<LQAudioListPlayer>(
         std::make_unique<LQAudioPlayer>(std::make_unique<test::ScriptedEngine>(engine)))};
-
-    ApplicationTest() { Neighbours::all() = {}; }
-    ~ApplicationTest() override { Neighbours::all() = {}; }
 
     void playASong() {
         const auto item = std::make_shared<LQAudioPlayItem>();
@@ -271,6 +269,50 @@ TEST_F(ApplicationTest, TheDesktopShowsTheAlbumOfWhatPlays) {
         << "Metadata";
     const QVariant answer = QDBusConnection::sessionBus().call(get).arguments().value(0);
     EXPECT_EQ(qdbus_cast<QVariantMap>(answer.value<QDBusVariant>().variant())["xesam:album"], "Numbers");
+}
+
+TEST_F(ApplicationTest, TheMiniWindowTakesTheMainOnesPlaceWhileThereIsASong) {
+    AppDelegate app;
+    app.applicationDidFinishLaunching();
+    app.enterOrExitMiniMode();
+    EXPECT_TRUE(app.window().isVisible());
+
+    playASong();
+    app.enterOrExitMiniMode();
+    EXPECT_FALSE(app.window().isVisible());
+    LQMiniModeView* mini = nullptr;
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (auto* const view = window->findChild<LQMiniModeView*>(); view && view->isVisible())
+            mini = view;
+    ASSERT_TRUE(mini);
+    const auto buttons = mini->findChildren<QAbstractButton*>();
+    const auto next = std::ranges::find(buttons, u"下一首"_s, &QAbstractButton::accessibleName);
+    const auto close = std::ranges::find(buttons, u"关闭"_s, &QAbstractButton::accessibleName);
+    ASSERT_TRUE(next != buttons.end() && close != buttons.end());
+    EXPECT_FALSE((*next)->isVisible());
+    QEnterEvent enter({5, 5}, {5, 5}, {5, 5});
+    QApplication::sendEvent(mini, &enter);
+    EXPECT_TRUE((*next)->isVisible());
+    (*close)->click(); // the music goes on without a window
+    EXPECT_FALSE(mini->isVisible());
+    app.showMainWindow(); // as a second start does
+    EXPECT_TRUE(app.window().isVisible());
+    EXPECT_FALSE(mini->isVisible());
+}
+
+TEST_F(ApplicationTest, FullScreenShowsThePlayerAndBringsTheWindowBack) {
+    AppDelegate app;
+    app.applicationDidFinishLaunching();
+    playASong();
+    QWidget* const content = app.window().contentView();
+    for (int i = 0; i < 5; ++i) {
+        app.window().showFullScreen();
+        until([&] { return qobject_cast<LQFullScreenModeVC*>(app.window().contentView()); });
+        QTimer::singleShot(0, &app.window(),
+                           &QWidget::showNormal); // what it deletes goes with the loop's turn
+        until([&] { return app.window().contentView() == content; });
+    }
+    until([&] { return app.window().findChildren<LQFullScreenModeVC*>().isEmpty(); });
 }
 
 TEST(MiniModeTest, AWindowIsWithinReachWhenHalfOfItIsOnOneScreen) {

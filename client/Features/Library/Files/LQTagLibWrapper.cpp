@@ -161,7 +161,7 @@ void LQTagLibWrapper::readFile() {
         if (saysWhatItIs(file.file(), field, text))
             *source = {{}, QString::fromStdWString(text.toWString())};
         else
-            *source = {bytesOf(text.data(TagLib::String::Latin1)), {}};
+            *source = {TagEncoding::withoutCutLetter(bytesOf(text.data(TagLib::String::Latin1))), {}};
         sample += source->bytes.repeated(field.weight);
         ++source;
     }

@@ -38,6 +38,22 @@ QString ask(const QByteArray& text) {
 
 } // namespace
 
+QByteArray TagEncoding::withoutCutLetter(const QByteArray& text) {
+    constexpr qsizetype shortestLimit = 28; // of a comment that leaves room for the track's number
+    const auto isAscii = [](const QByteArray& bytes) {
+        return std::ranges::none_of(bytes,
+                                    [](char byte) { return static_cast<unsigned char>(byte) >= 0x80; });
+    };
+    if (text.size() < shortestLimit || isUtf8(text) || isInHighPairs(text))
+        return text;
+    for (qsizetype missing = 1; missing <= 3; ++missing) {
+        const QByteArray whole = text.chopped(missing);
+        if (!isAscii(whole) && (isUtf8(whole) || (missing == 1 && isInHighPairs(whole))))
+            return whole;
+    }
+    return text;
+}
+
 QString TagEncoding::detect(const QByteArray& texts) {
     if (isUtf8(texts))
         return u"UTF-8"_s;

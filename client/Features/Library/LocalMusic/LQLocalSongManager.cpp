@@ -180,9 +180,9 @@ void LQLocalSongManager::importAudioFiles(const QStringList& paths, Completion c
         return;
     import->completion = std::move(completion);
     import->cancelledBefore = cancelled_;
-    import->progress = ImportProgress::begin(import->paths.size(), [this] { ++cancelled_;
-});
-importQueue_.async([this, import] { run(import); });
+    const auto cancel = [this] { ++cancelled_; };
+    import->progress = ImportProgress::begin(import->paths.size(), cancel);
+    importQueue_.async([this, import] { run(import); });
 }
 
 void LQLocalSongManager::importAudioWithDirectory(const QString& path, Completion completion) {

@@ -141,6 +141,7 @@ Qt::Edges DesktopLyricWindow::edgesAt(const QPoint& point) const {
 }
 
 void DesktopLyricWindow::mouseMoveEvent(QMouseEvent* event) {
+    drag_.move(this, event);
     const Qt::Edges edges = edgesAt(event->position().toPoint());
     const bool isHorizontal = edges & (Qt::LeftEdge | Qt::RightEdge);
     const bool isVertical = edges & (Qt::TopEdge | Qt::BottomEdge);
@@ -157,5 +158,9 @@ void DesktopLyricWindow::mousePressEvent(QMouseEvent* event) {
     if (const Qt::Edges edges = edgesAt(event->position().toPoint()))
         windowHandle()->startSystemResize(edges);
     else
-        windowHandle()->startSystemMove();
+        drag_.press(event);
+}
+
+void DesktopLyricWindow::mouseReleaseEvent(QMouseEvent*) {
+    drag_.release();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Widgets/Base/LQView.h"
+#include "Widgets/Window/WindowDrag.h"
 
 class LQSingleLineLyricVC;
 class LQToolbarButton;
@@ -21,6 +22,7 @@ protected:
     void leaveEvent(QEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
@@ -33,4 +35,5 @@ private:
     const bool seeThrough_;
     LQSingleLineLyricVC* lyric_;
     LQToolbarButton* closeButton_;
+    WindowDrag drag_;
 };

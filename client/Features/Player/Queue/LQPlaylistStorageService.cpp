@@ -102,10 +102,14 @@ LQPlaylistStorageService::Queue LQPlaylistStorageService::snapshot(const LQSongP
 }
 
 void LQPlaylistStorageService::save(const Queue& queue) {
-    const auto result =
-        musicDatabase().inTransaction([&](UlvoDB&, bool& rollback) { rollback = !saveSongs(queue); });
-    if (result.error)
-        return log(u"The play queue isn't stored: "_s + result.error->message);
+    bool isStored = false; // what is rolled back on purpose is no error
+    const auto result = musicDatabase().inTransaction([&](UlvoDB&, bool& rollback) {
+        isStored = saveSongs(queue);
+        rollback = !isStored;
+    });
+    if (result.error || !isStored)
+        return log(u"The play queue isn't stored"_s +
+                   (result.error ? u": "_s + result.error->message : u""_s));
     const auto store = [](const char* name, const QVariant& value) {
         if (!settings()->sqliteCache().setObject(value, u"playlist."_s + QLatin1String(name),
                                                  UVFSNeverCleaned))

@@ -91,8 +91,8 @@ std::optional<qint64> ItemSources::choose(const PlayItemPtr& item) {
 
 void ItemSources::refresh(const PlayItemPtr& item) {
     const auto song = remoteSong(item);
-    const bool isUsable =
-        item && item->isValid() && (!song || !item->isStream() || !song->playURLHasExpired());
+    const bool isUsable = item && item->isValid() && item->prepareState() != LQAudioPlayItem::PrepareFailed &&
+                          (!song || !item->isStream() || !song->playURLHasExpired());
     if (!song || isUsable || item->prepareState() == LQAudioPlayItem::Preparing)
         return;
     if (const auto quality = choose(item); quality && item == player_.currentPlayItem())

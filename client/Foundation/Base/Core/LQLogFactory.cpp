@@ -25,10 +25,9 @@ QString levelName(quint64 level) {
 // Commands and answers are logged as they are, and some carry what nobody may read there.
 QString withoutSecrets(QString message) {
     static const QRegularExpression secret(
-        QStringLiteral(
-            R"re(((?:password|accessToken|lgToken|smsCode|validateCode)\\?"?\s*[:=]\s*\\?"?)[^\\"&,;}\n]+)re"),
+        uR"re(((?:password|accessToken|lgToken|smsCode|validateCode)\\?"?\s*[:=]\s*\\?"?)[^\\"&,;}\n]+)re"_s,
         QRegularExpression::CaseInsensitiveOption);
-    return message.replace(secret, QStringLiteral("\\1***"));
+    return message.replace(secret, u"\\1***"_s);
 }
 
 } // namespace

@@ -34,6 +34,9 @@ inline const QString packagePreviewHost = QStringLiteral("packages-dev.pelora.ex
 // Whose key signs packages: an X.509 certificate, DER in Base64. Without one no package is installed.
 inline const QByteArray packageSigner;
 
+// Its cookie "abt" says which variant of the pages a user gets.
+inline const QString partnerSiteHost = QStringLiteral("h5.partner.example");
+
 // Pages of others that take what a listener shares.
 inline const QString microblogShareHost = QStringLiteral("service.weibo.com");
 inline const QString messengerShareHost = QStringLiteral("connect.qq.com");

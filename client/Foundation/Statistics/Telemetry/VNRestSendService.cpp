@@ -28,9 +28,9 @@ QUrl uploadUrl() {
         url = QUrl(u"https://"_s + LQServiceSettings::telemetryHost);
     url.setPath(u"/rest/ur"_s);
     // The uploader's own identity, the same for every event and user.
-    url.setQuery(QStringLiteral("ak=73960814&av=1.0&c=Statistic%40mirrak.1.0.6&v=1.0"
-                                "&s=00000000000000000000000000000000&d=AAAAAAAAAAAAAAAAAAAAAA%3D%3D"
-                                "&sv=2.0.5_m3&p=iPhone%20OS&t=2842537911&u=&type=rest"));
+    url.setQuery(u"ak=73960814&av=1.0&c=Statistic%40mirrak.1.0.6&v=1.0"
+                 "&s=00000000000000000000000000000000&d=AAAAAAAAAAAAAAAAAAAAAA%3D%3D"
+                 "&sv=2.0.5_m3&p=iPhone%20OS&t=2842537911&u=&type=rest"_s);
     return url;
 }
 

@@ -258,7 +258,15 @@ void LQWindow::mousePressEvent(QMouseEvent* event) {
     const QWidget* const hit = childAt(event->position().toPoint());
     const auto* const view = qobject_cast<const LQView*>(hit);
     if (movesByBackground_ && event->button() == Qt::LeftButton && (!view || view->mouseDownCanMoveWindow()))
-        windowHandle()->startSystemMove();
+        drag_.press(event);
+}
+
+void LQWindow::mouseMoveEvent(QMouseEvent* event) {
+    drag_.move(this, event);
+}
+
+void LQWindow::mouseReleaseEvent(QMouseEvent*) {
+    drag_.release();
 }
 
 void LQWindow::resizeEvent(QResizeEvent* event) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Widgets/Style/LQStyledView.h"
+#include "WindowDrag.h"
 
 #include <QEventLoop>
 #include <functional>
@@ -78,6 +79,8 @@ protected:
     void hideEvent(QHideEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
@@ -91,6 +94,7 @@ private:
     bool blurBackground_;
     bool isBlurred_ = false; // by the desktop
     bool movesByBackground_ = true;
+    WindowDrag drag_;
     bool dismissing_ = false;
     bool dismissed_ = false;
     QWidget* content_ = nullptr;

@@ -116,20 +116,15 @@ bool LQMainWindow::isHandle(const QMouseEvent* event) const {
 
 void LQMainWindow::mousePressEvent(QMouseEvent* event) {
     if (isHandle(event))
-        grabbedAt_ = event->position().toPoint();
+        drag_.press(event);
 }
 
 void LQMainWindow::mouseMoveEvent(QMouseEvent* event) {
-    // Not at the press: the window manager would take the rest of a double click.
-    if (!grabbedAt_ ||
-        (event->position().toPoint() - *grabbedAt_).manhattanLength() < QApplication::startDragDistance())
-        return;
-    grabbedAt_.reset();
-    windowHandle()->startSystemMove();
+    drag_.move(this, event);
 }
 
 void LQMainWindow::mouseReleaseEvent(QMouseEvent*) {
-    grabbedAt_.reset();
+    drag_.release();
 }
 
 void LQMainWindow::mouseDoubleClickEvent(QMouseEvent* event) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Widgets/Window/WindowDrag.h"
+
 #include <QWidget>
 
 class LQDragDropView;
@@ -44,7 +46,7 @@ private:
     double cornerRadius() const { return fillsScreen() ? 0 : 5; }
 
     bool painted_ = false;
-    std::optional<QPoint> grabbedAt_;
+    WindowDrag drag_;
     QWidget* content_ = nullptr;
     LQDragDropView* dropView_;
     WindowEdge* edge_;

@@ -3,8 +3,8 @@
 #include "Base/Environment/LQServiceSettings.h"
 #include "Base/Utils/LQURLUtils.h"
 #include "LQVisitHistoryLogger.h"
-#include "Neighbours/Neighbours.h"
 #include "PageFiles.h"
+#include "Pages/LQWebContainerFactory.h"
 #include "Shell/HostedPages.h"
 #include "Shell/LQCommandURL.h"
 #include "Statistics/LQStatistics.h"
@@ -17,7 +17,7 @@ void LQWebContainer::reloadDocument() {
 }
 
 bool LQWebContainer::shouldLoadPage(const QUrl& url, bool isReload) {
-    const int row = Neighbours::all().sidebar->canSelectMenu(url);
+    const int row = LQWebContainerFactory::sharedInstance().sidebar().rowOf(url);
     if (row >= 0) {
         runLater(u"lqcommand://tab"_s, {{u"index"_s, row}, {u"logHistory"_s, true}});
         return false;
@@ -51,7 +51,7 @@ bool LQSingleDocumentWebContainer::shouldLoadPage(const QUrl& url, bool) {
     setUrl(url);
     if (LQURLUtils::withOutParameters(url) == LQURLUtils::withOutParameters(rootUrl_))
         return true;
-    const int row = Neighbours::all().sidebar->canSelectMenu(url);
+    const int row = LQWebContainerFactory::sharedInstance().sidebar().rowOf(url);
     if (row >= 0)
         runLater(u"lqcommand://tab"_s, {{u"index"_s, row}, {u"logHistory"_s, true}});
     else

@@ -1,15 +1,19 @@
 #include "WebProfile.h"
 
+#include "Base/Environment/LQServiceSettings.h"
 #include "Bridge/WebView/PontelWebPage.h"
 #include "LocalResources.h"
 #include "PageStyle.h"
+#include "WebCache/LQWebPreloadService.h"
 #include "platform/Paths.h"
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QLoggingCategory>
+#include <QNetworkCookie>
 #include <QTemporaryDir>
 #include <QThreadPool>
+#include <QWebEngineCookieStore>
 #include <QWebEngineProfile>
 #include <QWebEngineSettings>
 #include <QWebEngineUrlScheme>
@@ -46,6 +50,17 @@ void prepare() {
     }
 }
 
+static void followPartnerCookie(QWebEngineProfile& profile) {
+    QObject::connect(profile.cookieStore(), &QWebEngineCookieStore::cookieAdded, &profile,
+                     [](const QNetworkCookie& cookie) {
+                         const QString domain = cookie.domain();
+                         const QString host = u'.' + LQServiceSettings::partnerSiteHost;
+                         if (cookie.name() == "abt" &&
+                             host.endsWith(domain.startsWith(u'.') ? domain : u'.' + domain))
+                             LQWebPreloadService::setTargetGroup(QString::fromUtf8(cookie.value()));
+                     });
+}
+
 void removeCache() {
     QTemporaryDir rubbish(platform::paths::caches() + u"/Web-XXXXXX"_s);
     if (!rubbish.isValid() || !QDir().rename(cachePath(), rubbish.filePath(u"cache"_s)))
@@ -71,6 +86,7 @@ QWebEngineProfile& shared() {
     auto* const packages = new PackageSchemeHandler(profile);
     profile->installUrlSchemeHandler(PackageSchemeHandler::scheme, packages);
     profile->installUrlSchemeHandler(PackageSchemeHandler::secureScheme, packages);
+    followPartnerCookie(*profile);
     PontelWebPage::installScripts(*profile);
     PageStyle::install(*profile);
     return *profile;

@@ -6,6 +6,7 @@
 #include "PlayerViews/Song/CoverOnDisk.h"
 #include "PlayerViews/Song/LQSimpleSongVM.h"
 #include "Shell/LQShell.h"
+#include "Statistics/LQStatistics.h"
 #include "Widgets/Button/LQIconButton.h"
 #include "Widgets/Href/LQHref.h"
 #include "Widgets/Label/LQStyledLabels.h"
@@ -39,6 +40,10 @@ LQImmersivePlayerVC::LQImmersivePlayerVC(QWidget* parent)
     foldBtn_->setAccessibleName(u"收起播放页"_s);
     connect(foldBtn_, &LQButton::clicked, this, fold);
     connect(cover_, &CoverOnDisk::coverChanged, backgroundImage_, &BlurredCover::setImage);
+    connect(artistNameLabel_, &LQLinkLabel::clicked, this,
+            [] { LQStatistics::markNextPageShowFromControl(u"subtitle.artistname"_s); });
+    connect(albumNameLabel_, &LQLinkLabel::clicked, this,
+            [] { LQStatistics::markNextPageShowFromControl(u"subtitle.albumname"_s); });
     platform::NotificationCenter::defaultCenter().addObserver(this, LQPlayItemChangedNotification,
                                                               [this](const auto&) { playItemChanged(); });
     playItemChanged();

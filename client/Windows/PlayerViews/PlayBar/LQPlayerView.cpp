@@ -16,6 +16,7 @@
 #include "SongChangeNotice.h"
 #include "SongLists/LQFavoriteButton.h"
 #include "SongLists/LQSongCollectService.h"
+#include "Statistics/LQStatistics.h"
 #include "Widgets/HUD/LQToast.h"
 #include "Widgets/Href/LQHref.h"
 #include "Widgets/Label/LQStyledLabels.h"
@@ -84,6 +85,13 @@ LQPlayerView::LQPlayerView(QWidget* parent)
     connect(equalizerBtn_, &LQButton::clicked, this, &LQPlayerView::changeEqualizer);
     connect(lyricsBtn_, &LQButton::clicked, this, LQLyric::toggleDesktopLyricWindow);
     connect(playListBtn_, &LQButton::clicked, this, &LQPlayerView::playListOrDislike);
+
+    const auto leads = [this](LQLinkLabel* label, const QString& control) {
+        connect(label, &LQLinkLabel::clicked, this,
+                [control] { LQStatistics::markNextPageShowFromControl(control, u"homerecommend"_s); });
+    };
+    leads(songNameLabel_, u"playbar.songname"_s);
+    leads(artistNameLabel_, u"playbar.artistname"_s);
 
     slider_->setAccessibleName(u"音量"_s);
     slider_->setValue(player().volume());
@@ -199,10 +207,14 @@ void LQPlayerView::resizeEvent(QResizeEvent*) {
         return left + size.width();
     };
     constexpr QSize small(24, 24);
+    const int playLeft = (width() - playSide) / 2;
+    const int previousLeft = playLeft - 16 - 24;
     const int textLeft = place(songCoverImageView_, 0, 0, {coverSide, coverSide}) + 8;
     place(coverButton_, 0, 0, {coverSide, coverSide});
+    constexpr int besideText = 16 + 38 + 16 + 24 + 16 + 24 + 16; // the buttons up to the middle
+    const int textRoom = std::min(mostTextWidth, previousLeft - besideText - textLeft);
     const auto placeText = [&](QLabel* label, int bottom, int height) {
-        return place(label, textLeft, bottom, {std::min(label->sizeHint().width(), mostTextWidth), height});
+        return place(label, textLeft, bottom, {std::min(label->sizeHint().width(), textRoom), height});
     };
     const bool hasArtist = !artistNameLabel_->text().isEmpty(); // opened files may have none
     const int textRight =
@@ -211,8 +223,7 @@ void LQPlayerView::resizeEvent(QResizeEvent*) {
     left = place(favoriteBtn_, left + 16, 24, small);
     place(moreBtn_, left + 16, 24, small);
 
-    const int playLeft = (width() - playSide) / 2;
-    place(previousBtn_, playLeft - 16 - 24, 24, small);
+    place(previousBtn_, previousLeft, 24, small);
     left = place(playBtn_, playLeft, 15, {playSide, playSide});
     place(nextBtn_, left + 16, 24, small);
 

@@ -3,20 +3,20 @@
 #include "Player/Playlist/LQSongPlaylist.h"
 #include "Player/Queue/LQPlaylistManager.h"
 #include "Player/Service/LQPlayerService.h"
+#include "PlayerViews/Song/ClockText.h"
 #include "PlayerViews/Song/SongCover.h"
 #include "PlayerViews/Song/SongMenu.h"
 #include "PlayingMarker.h"
 #include "Shell/LQShell.h"
 #include "SongLists/LQFavoriteButton.h"
 #include "SongLists/LQSongCollectService.h"
+#include "Statistics/LQStatistics.h"
 #include "Widgets/Href/LQHref.h"
 #include "Widgets/Label/LQStyledLabels.h"
 #include "Widgets/Style/LQStyle.h"
 #include "platform/NotificationCenter.h"
 
 #include <QContextMenuEvent>
-
-#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -52,13 +52,10 @@ LQPlayListSongCell::LQPlayListSongCell(QWidget* parent)
         favoriteSong_ = song_.identifier();
         favoriteTimer_.start(burst, this);
     });
+    connect(artistNameLabel_, &LQLinkLabel::clicked, this,
+            [this] { LQStatistics::markNextPageShowFromControl(u"item_%1.artistname"_s.arg(row_)); });
     platform::NotificationCenter::defaultCenter().addObserver(this, LQFavoriteSongDidChangeNotification,
                                                               [this](const auto&) { showFavorite(); });
-}
-
-QString LQPlayListSongCell::durationText(double seconds) {
-    const auto whole = qint64(std::round(std::max(seconds, 0.0)));
-    return u"%1:%2"_s.arg(whole / 60, 2, 10, QLatin1Char('0')).arg(whole % 60, 2, 10, QLatin1Char('0'));
 }
 
 void LQPlayListSongCell::bindData(const LQSimpleSongVM& song, int row, qint64 item) {
@@ -69,7 +66,7 @@ void LQPlayListSongCell::bindData(const LQSimpleSongVM& song, int row, qint64 it
     songNameLabel_->setText(song.songName);
     artistNameLabel_->setText(song.artistName);
     LQHref::set(artistNameLabel_, song.artistHref());
-    songDurationLabel_->setText(durationText(song.duration));
+    songDurationLabel_->setText(clockText(song.duration));
     setAccessibleName(song.artistName.isEmpty() ? song.songName : song.songName + u" - "_s + song.artistName);
     marker_->setVisible(song.isPlaying && !song.isRemoved);
     viewDidChangeStyle();

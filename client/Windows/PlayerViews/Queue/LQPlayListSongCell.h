@@ -26,8 +26,6 @@ public:
     void setHighlighted(bool value) override;
     void viewDidChangeStyle() override;
 
-    static QString durationText(double seconds); // "03:05"
-
 protected:
     void layoutSubviews() override;
     void contextMenuEvent(QContextMenuEvent* event) override;

@@ -58,6 +58,19 @@ TEST_F(Serving, AnInstalledFileComesWithItsHeaders) {
     EXPECT_EQ(get(u"http://h.example/app/a.js"_s), "alert(1)\n");
 }
 
+TEST_F(Serving, TheFirstGenerationNamesFilesByTheirAddress) {
+    const std::string name = "e419220789b1ba28b0ee2d9bbe488b5b"; // http://h.example/a.js
+    Files archive{{"h5-apps.gsc", R"({"apps":{"old":{"v":"1","f":16,"s":3}}})"}};
+    for (const auto& [path, content] : service::packages::package({{name, "first"}}, ""))
+        archive["old/1/" + path] = content;
+    write(settings.preloadArchive, service::packages::zip(archive));
+    start();
+    EXPECT_EQ(get(u"https://h.example/a.js?x"_s), "first");
+    EXPECT_TRUE(QFile::exists(root("plinth/old/1")));
+    start(); // the map comes from the disk
+    EXPECT_EQ(get(u"http://h.example/a.js"_s), "first");
+}
+
 TEST_F(Serving, FilesThatNoSignedListVouchesForAreTheNetworks) {
     ship({{"a.js", "good"}, {"b.js", "b"}});
     start();

@@ -17,8 +17,8 @@ protected:
         root_ = screen.root;
         blur_ = atom("_KDE_NET_WM_BLUR_BEHIND_REGION");
         const xcb_window_t owner = xcb_generate_id(x11_);
-        xcb_create_window(x11_, 0, owner, root_, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, screen.root_visual,
-                          0, nullptr);
+        xcb_create_window(x11_, 0, owner, root_, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY,
+                          screen.root_visual, 0, nullptr);
         xcb_set_selection_owner(x11_, owner, atom("_NET_WM_CM_S0"), XCB_CURRENT_TIME);
         xcb_change_property(x11_, XCB_PROP_MODE_REPLACE, root_, blur_, XCB_ATOM_CARDINAL, 32, 0, nullptr);
         settle();
@@ -41,7 +41,8 @@ protected:
     // What the desktop blurs behind a window; nothing without a word of it.
     std::optional<QRegion> blurred(const QWidget& window) const {
         auto* const reply = xcb_get_property_reply(
-            x11_, xcb_get_property(x11_, 0, xcb_window_t(window.winId()), blur_, XCB_ATOM_CARDINAL, 0, 10'000),
+            x11_,
+            xcb_get_property(x11_, 0, xcb_window_t(window.winId()), blur_, XCB_ATOM_CARDINAL, 0, 10'000),
             nullptr);
         std::optional<QRegion> region;
         if (reply->type != XCB_ATOM_NONE) {

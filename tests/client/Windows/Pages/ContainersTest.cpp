@@ -14,16 +14,13 @@
 namespace {
 
 // One entry, at row 3.
-struct Sidebar : SidebarNeighbour {
-    QUrl page;
-    std::function<void(int)> selected = [](int) {};
-    int canSelectMenu(const QUrl& url) const override { return url == page ? 3 : -1; }
-    void selectMenu(int row, bool log) override {
-        if (row >= 0)
-            LQWebContainerFactory::sharedInstance().selectMenuAction(page, log);
-        selected(row);
-    }
-};
+SidebarRows sidebarOf(const QUrl& only) {
+    return {[only](const QUrl& page) { return page == only ? 3 : -1; },
+            [only](int row, bool log) {
+                if (row >= 0)
+                    LQWebContainerFactory::sharedInstance().selectMenuAction(only, log);
+            }};
+}
 
 class Containers : public PagesFixture {
 protected:
@@ -32,7 +29,7 @@ protected:
             pages()[name] = "<title>" + std::string(name) + "</title><body>" + name;
     }
     ~Containers() override {
-        Neighbours::all().sidebar = std::make_shared<SidebarNeighbour>();
+        factory().setSidebar({});
         LQWebPreloadService::tearDown();
     }
 
@@ -133,10 +130,9 @@ TEST_F(Containers, goesBackAndForwardThroughPagesOnly) {
 }
 
 TEST_F(Containers, keepsSidebarPagesAndOpensTheirLinksElsewhere) {
-    const auto sidebar = std::make_shared<Sidebar>();
-    Neighbours::all().sidebar = sidebar;
     pages()["home"] = "<title>home</title><a id=link href=/test/b>b</a><a id=self href='?again'>c</a>";
-    sidebar->page = address("home");
+    const QUrl page = address("home");
+    factory().setSidebar(sidebarOf(page));
     LQShell::sharedInstance().exec("lqcommand://tab?index=3&logHistory=1");
     ASSERT_TRUE(shows("home"));
     LQWebViewController* const home = factory().currentWebContainer();
@@ -147,7 +143,7 @@ TEST_F(Containers, keepsSidebarPagesAndOpensTheirLinksElsewhere) {
     ASSERT_TRUE(shows("b"));
 
     // A link to a sidebar page selects its row.
-    run("location.href = '" + sidebar->page.toString() + "'");
+    run("location.href = '" + page.toString() + "'");
     ASSERT_TRUE(wait([&] { return factory().currentWebContainer() == home; }));
     EXPECT_EQ(run("location.search"), "?again"); // as it was left
     EXPECT_TRUE(home->isVisible());

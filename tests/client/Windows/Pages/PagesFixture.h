@@ -5,7 +5,6 @@
 #include "DevelopmentService.h"
 #include "Gateway.h"
 #include "Gateway/Configuration/VNSDKConfiguration.h"
-#include "Neighbours/Neighbours.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Shell/LQShell.h"

@@ -5,8 +5,8 @@
 #include "PlayerViews/PlayBar/LQPlayerToneQualityController.h"
 #include "PlayerViews/PlayBar/LQPlayerView.h"
 #include "PlayerViews/Popover/LQPopoverTableVC.h"
-#include "PlayerViews/Queue/LQPlayListSongCell.h"
 #include "PlayerViews/Queue/LQPlayListVC.h"
+#include "PlayerViews/Song/ClockText.h"
 #include "PlayerViews/SoundEffect/LQPlayerSoundEffectSelectionsVC.h"
 #include "PlayerViews/SoundEffect/LQPlayerSoundEffectVC.h"
 #include "SongLists/LQFavoriteButton.h"
@@ -158,8 +158,8 @@ TEST_F(PlayerViewsTest, TheQueueShowsWhatPlaysAndThatItIsEmpty) {
     const auto empty = std::ranges::find(labels, u"播放列表中还没有歌曲哦"_s, &QLabel::text);
     ASSERT_NE(empty, labels.end());
     EXPECT_TRUE((*empty)->isVisible());
-    EXPECT_EQ(LQPlayListSongCell::durationText(185), "03:05");
-    EXPECT_EQ(LQPlayListSongCell::durationText(59.5), "01:00");
+    EXPECT_EQ(clockText(185), "03:05");
+    EXPECT_EQ(clockText(59.5), "01:00");
 }
 
 TEST_F(PlayerViewsTest, QualitiesAreOfferedUpToTheBest) {

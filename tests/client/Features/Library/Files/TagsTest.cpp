@@ -92,6 +92,22 @@ TEST(TagsTest, FindsTheCharacterSetOfOldTags) {
     }
 }
 
+TEST(TagsTest, ReadsTextsThatTheOldestTagsCut) {
+    const QTemporaryDir folder;
+    const struct {
+        const char* encoding;
+        const char* title;
+        const char* read;
+    } cases[] = {{"GB18030", "A如果这都不算爱我有什么好悲哀谢谢", "A如果这都不算爱我有什么好悲哀"},
+                 {"UTF-8", "AB如果这都不算爱我有什么", "AB如果这都不算爱我有"},
+                 {"ISO-8859-1", "Les feuilles mortes du bout dé", "Les feuilles mortes du bout dé"}};
+    for (const auto& [encoding, title, read] : cases) {
+        const QString path = untagged(folder);
+        addId3v1(path, in(encoding, title).left(30), "");
+        EXPECT_EQ(titleOf(path), QString(read)) << encoding;
+    }
+}
+
 TEST(TagsTest, ReadsTextsThatDontSayWhatTheyAre) {
     const QTemporaryDir folder;
     const QString title = "夜曲";

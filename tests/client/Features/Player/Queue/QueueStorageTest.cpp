@@ -1,4 +1,5 @@
 #include "../Service/PlayerFixture.h"
+#include "Library/Database/LQDBManager.h"
 #include "Player/Queue/LQPlaylistStorageService.h"
 #include "Player/Radio/LQRadioPlaylist.h"
 #include "platform/ApplicationLifecycle.h"
@@ -56,6 +57,25 @@ TEST_F(QueueStorageTest, TheQueueComesBackAsItWas) {
     EXPECT_EQ(restored->currentSong()->songName, "Song 2");
     EXPECT_EQ(restored->playModeString(), "RepeatOne");
     EXPECT_EQ(restored->type(), LQSongPlaylist::SongList);
+}
+
+TEST_F(QueueStorageTest, AQueueThatCannotBeStoredLeavesTheEarlierOneWhole) {
+    const auto store = [&](qint64 first, qint64 position) {
+        const auto list = listOf(first, 4);
+        list->audioPlaylist()->moveToPosition(position);
+        lists.activePlaylist(list);
+        emit platform::ApplicationLifecycle::instance().willTerminate();
+    };
+    store(1, 2);
+    EXPECT_FALSE(musicDatabase()
+                     .execUpdate("create trigger refuse before insert on list_items "
+                                 "begin select raise(abort, 'refused'); end")
+                     .error);
+    store(11, 0);
+    EXPECT_FALSE(musicDatabase().execUpdate("drop trigger refuse").error);
+    const auto restored = LQPlaylistStorageService::lastSongPlaylist();
+    ASSERT_EQ(restored->numberOfItems(), 4);
+    EXPECT_EQ(restored->currentSong()->songName, "Song 3");
 }
 
 TEST_F(QueueStorageTest, ARadioComesBackAsARadio) {

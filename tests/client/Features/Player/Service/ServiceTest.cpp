@@ -130,6 +130,17 @@ TEST_F(PlayerServiceTest, ADeadAddressIsRenewedAndTheSongGoesOn) {
     EXPECT_FALSE(player.isPlaying());
 }
 
+// The network was away for a moment when its details were asked for.
+TEST_F(PlayerServiceTest, ASongThatCouldNotBePreparedIsTriedAgainAtTheNextClick) {
+    fill(1);
+    playing();
+    output->stop();
+    engine->say(stopped);
+    list().audioPlaylist()->items()[0]->setPrepareState(LQAudioPlayItem::PrepareFailed);
+    player.play(0);
+    EXPECT_EQ(playing(), "1001-high.mp3");
+}
+
 TEST_F(PlayerServiceTest, AnotherQualityGoesOnAtTheSamePlace) {
     fill(1);
     playing();

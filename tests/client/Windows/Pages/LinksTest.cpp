@@ -1,15 +1,13 @@
 #include "Library/Files/ImageFolder.h"
-#include "Neighbours/LinkCommands.h"
-#include "Shell/LQShell.h"
+#include "PagesFixture.h"
 #include "SystemOpener.h"
 
 #include <QDir>
 #include <QFile>
-#include <gmock/gmock.h>
 
 using testing::ElementsAre;
 
-TEST(Links, previewsOnlyPictures) {
+TEST_F(PagesFixture, previewsOnlyPictures) {
     const QString folder = ImageFolder::path();
     QDir().mkpath(folder);
     QDir().mkpath(folder + "2");
@@ -18,7 +16,6 @@ TEST(Links, previewsOnlyPictures) {
         ASSERT_TRUE(file.open(QFile::WriteOnly));
     }
     QFile::link("/etc/passwd", folder + "/link.jpg");
-    registerLinkCommands();
     SystemOpener system;
     for (const QString& url :
          {QString("file:///etc/passwd"), QString("ssh://host"), QString("imgfile:///etc/passwd"),

@@ -1,19 +1,14 @@
 #include "LinkCommands.h"
 
-#include "Base/Core/LQLogFactory.h"
 #include "Base/Environment/LQServiceSettings.h"
 #include "Base/Utils/LQURLUtils.h"
-#include "Bridge/Command/LQHybridCommand.h"
 #include "Library/Files/ImageFolder.h"
-#include "Neighbours.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Shell/HostedPages.h"
 #include "Shell/LQShell.h"
 #include "Shell/Rewrite/LQRewriteChain.h"
 
 #include <QDesktopServices>
-#include <QJsonArray>
-#include <QJsonDocument>
 
 using namespace Qt::StringLiterals;
 
@@ -65,22 +60,12 @@ class LQImagePreviewCommand : public LQStaticCommand {
     }
 };
 
-// Only noted in the log.
-class LQDownloadListCommand : public LQBaseHybridCommand { // data, pl_ticket
-    void exec(PontelWebView&, const QVariantMap& param) override {
-        const auto list = QJsonDocument::fromJson(text(param, u"data"_s).toUtf8()).array();
-        LQLog(u"Default"_s, u"=== download/list: count=%1, ticket=%2"_s.arg(QString::number(list.size()),
-                                                                            text(param, u"pl_ticket"_s)));
-    }
-};
-
 } // namespace
 
 void registerLinkCommands() {
     LQCommandManager& manager = LQCommandManager::sharedInstance();
     manager.registerCommands<LinkCommands>();
     manager.registerCommand<LQImagePreviewCommand>(u"lqcommand://preview/image"_s);
-    manager.registerCommand<LQDownloadListCommand>(u"lqhybrid://download/list"_s);
     LQRewriteChain::sharedInstance().addRules(
         {{u"pelora://song/(\\d+)"_s, u"pelora://song?id=$1"_s, u"pelora"_s},
          {u"pelora://artist/(\\d+)"_s, u"pelora://artist?id=$1"_s, u"pelora"_s},

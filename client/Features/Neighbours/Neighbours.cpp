@@ -1,6 +1,0 @@
-#include "Neighbours.h"
-
-Neighbours& Neighbours::all() {
-    static Neighbours neighbours;
-    return neighbours;
-}

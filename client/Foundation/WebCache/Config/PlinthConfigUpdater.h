@@ -1,0 +1,39 @@
+#pragma once
+
+#include "ConfigMessage.h"
+#include "PlinthAppConfig.h"
+#include "WebCache/Operation/QZVOperation.h"
+
+#include <atomic>
+#include <variant>
+
+class PlinthStore;
+
+// Fetches configuration documents and puts them in force. Its calls block; any thread.
+class PlinthConfigUpdater {
+public:
+    explicit PlinthConfigUpdater(PlinthStore& store) : store_(store) {}
+
+    // Asks which versions there are, then for what is newer than what is known.
+    // Only the first question can fail: each document stands for itself.
+    std::optional<LQError> update(const std::stop_token& stop);
+    void update(const AnnouncedVersions& versions, const std::stop_token& stop);
+
+    // The record of one optional app; a withdrawn one is marked deleted.
+    std::variant<PlinthAppConfig, LQError> downloadAppConfig(const QString& name, const QString& version,
+                                                             const std::stop_token& stop);
+    std::variant<QJsonObject, LQError> downloadConfig(const QString& url, bool checkVersion,
+                                                      const std::stop_token& stop);
+
+    // A time of the service in local milliseconds.
+    qint64 serverIntervalToLocal(qint64 time) const { return time + offset_; }
+
+private:
+    std::optional<LQError> load(ConfigKind kind, const QString& next, const std::stop_token& stop);
+    std::optional<LQError> loadCustoms(const ConfigVersions& versions, const std::stop_token& stop);
+    std::variant<QJsonObject, LQError> downloadKind(ConfigKind kind, const ConfigVersions& versions,
+                                                    const std::stop_token& stop);
+
+    PlinthStore& store_;
+    std::atomic<qint64> offset_ = 0;
+};

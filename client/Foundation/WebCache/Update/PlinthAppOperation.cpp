@@ -1,0 +1,197 @@
+#include "PlinthAppOperation.h"
+
+#include "Base/Core/LQLogFactory.h"
+#include "InstallPackage.h"
+#include "MergeIncrement.h"
+#include "PackageUrl.h"
+#include "PlinthCleanUpManager.h"
+#include "PlinthEncryption.h"
+#include "WebCache/Config/PlinthConfigUpdater.h"
+#include "WebCache/Files/Unzip.h"
+#include "WebCache/Operation/QZVDownloadTask.h"
+#include "WebCache/PlinthError.h"
+#include "WebCache/PlinthStore.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+#include <filesystem>
+
+using namespace Qt::StringLiterals;
+
+AppWork appWork(const std::optional<PlinthAppConfig>& app, bool updateImmediately, bool isValidAppName) {
+    if (!app)
+        return updateImmediately && isValidAppName ? AppWork::Update : AppWork::Skip;
+    if (app->isDeleted())
+        return AppWork::Delete;
+    if (app->status == PlinthAppConfig::Ignored)
+        return app->installedSeq != 0 ? AppWork::Clean : AppWork::Skip;
+    return app->seq > app->installedSeq || app->installedSeq == 0 ? AppWork::Update : AppWork::Skip;
+}
+
+PlinthAppOperation::Outcome PlinthAppOperation::run(const Request& request, const std::stop_token& stop,
+                                                    const std::function<void(double)>& progress) {
+    auto app = store_.app(request.appName);
+    Outcome outcome{
+        appWork(app, request.updateImmediately, store_.prefixes()->isValidAppName(request.appName))};
+    switch (outcome.work) {
+    case AppWork::Update:
+        if (!app || app->seq == 0) {
+            const auto record = updater_.downloadAppConfig(request.appName, PlinthConfigDefaultVersion, stop);
+            if (const auto* const error = std::get_if<LQError>(&record)) {
+                outcome.error = *error;
+                break;
+            }
+            (void)store_.packages.updateSync([&](PlinthPackageConfigBuilder& builder) {
+                builder.mergeAppConfig(std::get<PlinthAppConfig>(record));
+            });
+            app = store_.app(request.appName);
+        }
+        if (!app)
+            outcome.error = plinthError(PlinthConfigNotFound, u"Config not found: "_s + request.appName);
+        else if (!request.updateImmediately && !checkUpdateStatus(*app))
+            outcome.isValid = false;
+        else
+            outcome.error = updateApp(*app, stop, progress);
+        break;
+    case AppWork::Clean:
+    case AppWork::Delete:
+        outcome.error = remove(*app);
+        break;
+    case AppWork::Skip:
+        break;
+    }
+    if (outcome.error)
+        LQLog(u"Plinth"_s, u"Plinth: Update %1 failed: %2"_s.arg(request.appName, outcome.error->message),
+              LQLogWarn);
+    return outcome;
+}
+
+bool PlinthAppOperation::checkUpdateStatus(const PlinthAppConfig& app) {
+    if (!store_.isReachable() || (app.priority() != PlinthAppConfig::alwaysDownloadPriority &&
+                                  store_.common.currentConfig()->isDisableInstall()))
+        return false;
+    if (cleanUp_.canInstall(app))
+        return true;
+    store_.packages.update([name = app.name](PlinthPackageConfigBuilder& builder) {
+        const auto found = builder.config.apps.find(name);
+        if (found == builder.config.apps.end())
+            return;
+        found->status = PlinthAppConfig::Ignored;
+        if (found->isOptional) {
+            found->version = u"0"_s;
+            found->seq = 0;
+        }
+    });
+    return false;
+}
+
+std::optional<LQError> PlinthAppOperation::updateApp(PlinthAppConfig app, const std::stop_token& stop,
+                                                     const std::function<void(double)>& progress) {
+    const auto common = store_.common.currentConfig();
+    const QString url = packageUrl(app, *common, store_.settings);
+    if (url.isEmpty())
+        return plinthError(PlinthInvalidZipUrl, u"Invalid zip url: "_s + url);
+    if (app.preview)
+        store_.packages.update([name = app.name](PlinthPackageConfigBuilder& builder) {
+            if (const auto found = builder.config.apps.find(name); found != builder.config.apps.end())
+                found->preview = false;
+        });
+    const auto folder = store_.files.tempFolder();
+    if (!folder->isValid())
+        return plinthError(PlinthTempPathFailed, folder->errorString());
+
+    constexpr double downloadShare = 0.8;
+    const QString download = store_.files.partPath(url);
+    const QByteArray referer = packageEncryption(app, *common, store_.settings) ? "qzv_img" : "plinth_app";
+    const TransferResult result = QZVDownloadTask{
+        QUrl(url), referer, download, [progress](double done) {
+            progress(done * downloadShare);
+        }}.run(stop);
+    if (stop.stop_requested())
+        return operationCancelled();
+    if (result.error)
+        return plinthError(PlinthDownloadFailed, u"Download %1 failed%2"_s.arg(url, result.error->message));
+    if (!result.whole)
+        return plinthError(PlinthZipNotFound,
+                           u"Downloaded zip not found: %1, %2"_s.arg(url).arg(result.status));
+    if (QFileInfo(download).size() == 0)
+        return plinthError(PlinthEmptyZip,
+                           u"Download empty zip, %1, status code: %2"_s.arg(url).arg(result.status));
+    const QString package = folder->filePath(u"package"_s);
+    auto error = unpack(app, download, package);
+    QFile::remove(download); // whole, but perhaps damaged: never gone on with
+    if (!error)
+        error = install(app, package, url, stop);
+    progress(1);
+    return error;
+}
+
+std::optional<LQError> PlinthAppOperation::unpack(const PlinthAppConfig& app, const QString& download,
+                                                  const QString& folder) {
+    QDir().mkpath(folder);
+    if (packageEncryption(app, *store_.common.currentConfig(), store_.settings) == 0)
+        return unzip(download, folder);
+    QFile picture(download);
+    if (!picture.open(QFile::ReadOnly))
+        return plinthError(PlinthUnzipOpenFailed, picture.errorString());
+    const auto archive = PlinthEncryption::decryptTypeA(picture.readAll(), app);
+    if (const auto* const error = std::get_if<LQError>(&archive))
+        return *error;
+    const QString path = folder + u".zip"_s;
+    QFile file(path);
+    const auto& content = std::get<QByteArray>(archive);
+    if (!file.open(QFile::WriteOnly) || file.write(content) != content.size() || !file.flush())
+        return plinthError(PlinthUnzipOpenFailed, file.errorString());
+    return unzip(path, folder);
+}
+
+std::optional<LQError> PlinthAppOperation::install(const PlinthAppConfig& app, const QString& folder,
+                                                   const QString& url, const std::stop_token& stop) {
+    const PlinthResource resource(folder, app.name, app.seq, store_.signature);
+    if (const auto error = resource.verifyResources(folder))
+        return error;
+    PlinthAppInfo info;
+    if (const QString path = QZVPackageFile::appInfo(folder); QFile::exists(path)) {
+        const auto content = readJsonObject(path);
+        if (!content)
+            return plinthError(PlinthAppInfoNotJson, u"Deserialization app-info.gsc failed: "_s + url);
+        QZVSerializable::fill(info, *content);
+        if (info.mappingUrl.isEmpty() && app.isPrefixedAppType())
+            return plinthError(PlinthAppInfoWithoutMappingUrl,
+                               u"app-info.gsc does not contains mappingUrl: "_s + url);
+    }
+    QString version = folder;
+    const bool isIncrement = app.isIncrement();
+    if (isIncrement) {
+        QFile::rename(QZVPackageFile::resourceList(folder), QZVPackageFile::incrementList(folder));
+        version = folder + u"-merged"_s;
+        try {
+            mergeIncrement(store_.appInnerPath(app), folder, info, version);
+        } catch (const std::filesystem::filesystem_error& error) {
+            return plinthError(PlinthCopyFailed, QString::fromLocal8Bit(error.what()));
+        }
+    }
+    if (stop.stop_requested())
+        return operationCancelled();
+    const auto error = installPackage(store_, app, version, [&](PlinthPackageConfigBuilder& builder) {
+        builder.setInstalled(app.name, app.version, app.seq, info);
+        if (app.isPlinth1())
+            builder.updatePlinth(app.name, resource.allResourcePaths(), isIncrement);
+    });
+    if (!error && !isIncrement)
+        store_.statistics.fullUpdate(app.name);
+    return error;
+}
+
+std::optional<LQError> PlinthAppOperation::remove(const PlinthAppConfig& app) {
+    const bool isSaved = store_.packages.updateSync([&](PlinthPackageConfigBuilder& builder) {
+        if (app.isDeleted())
+            builder.removeApp(app.name);
+        else
+            builder.removeAppInstallationInfo(app.name);
+    });
+    if (!isSaved || !QDir(store_.appPath(app)).removeRecursively())
+        return plinthError(PlinthCopyFailed, u"Remove file %1 failed"_s.arg(store_.appPath(app)));
+    return {};
+}

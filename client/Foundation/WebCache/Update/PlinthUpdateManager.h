@@ -1,0 +1,60 @@
+#pragma once
+
+#include "PlinthAppOperation.h"
+#include "PlinthCleanUpManager.h"
+#include "WebCache/Operation/QZVPriorityQueue.h"
+
+#include <QSet>
+
+#include <mutex>
+
+// Which apps' packages are brought up to date, and when: one at a time, the most
+// important first, and no more than the service allows in one pass. Any thread.
+class PlinthUpdateManager {
+public:
+    PlinthUpdateManager(PlinthStore& store, PlinthConfigUpdater& updater, QZVOperationQueue& queue);
+
+    // A pass: repairs what is broken, then all that is out of date.
+    void update();
+    // One app, now. It may wait for another; null when there is nothing to do.
+    QZVOperation::Ptr updateApp(const QString& appName);
+
+    // Called in the background after each update of the app, also a failed one.
+    void registerUpdateListener(const QString& appName, std::function<void(const QString&)> listener);
+    // Somebody reads the app's files: only an explicit update may change them.
+    void pauseUpdate(const QString& appName);
+    void resumeUpdate(const QString& appName);
+
+private:
+    struct Task {
+        QString appName;
+        AppWork work;
+        bool isExplicit;
+        double priority;
+        quint64 number; // equal ones in their order
+        QZVOperation::Ptr operation;
+    };
+    using Removed = std::vector<QZVOperation::Ptr>; // to be cancelled without the lock
+
+    std::optional<Task> makeTask(const QString& appName, bool isExplicit);
+    void add(Task task, Removed& removed);
+    void addRegular(const QString& appName, Removed& removed);
+    QZVOperation::Ptr takeNext();
+    void startNext();
+    void completed(const QString& appName, const PlinthAppOperation::Outcome& outcome);
+    void errorRecovery();
+    int cleanInvalidApps(bool isPlinth1);
+
+    PlinthStore& store_;
+    QZVOperationQueue& queue_;
+    PlinthCleanUpManager cleanUp_;
+    PlinthAppOperation operation_;
+
+    std::mutex mutex_; // of all below
+    qint64 updateLimit_ = 0;
+    quint64 lastNumber_ = 0;
+    QZVPriorityQueue<Task> tasks_;
+    QString updatingTask_; // empty: none
+    QSet<QString> pausedApps_;
+    QHash<QString, std::vector<std::function<void(const QString&)>>> listeners_;
+};

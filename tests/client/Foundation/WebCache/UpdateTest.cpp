@@ -1,0 +1,384 @@
+#include "CacheFixture.h"
+
+#include "WebCache/Reader/PlinthAppReader.h"
+#include "WebCache/Update/InstallPackage.h"
+#include "WebCache/Update/MergeIncrement.h"
+#include "WebCache/Update/PlinthEncryption.h"
+#include "WebCache/Update/PlinthPreviewContext.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <QStorageInfo>
+
+using service::packages::Files;
+using testing::ElementsAre, testing::ElementsAreArray;
+
+namespace {
+
+class Updates : public CacheFixture {
+protected:
+    Updates() {
+        const QString base = QString::fromStdString(service.baseUrl());
+        settings.appKey = u"20000001"_s;
+        settings.configPrefix = base + u"/biduzuvu/5/gustline/"_s;
+        settings.customsPrefix = base + u"/appconfig/"_s;
+        settings.zipPrefix = settings.zipPreviewPrefix = base + u'/';
+        packages().setVersion("2000");
+    }
+
+    service::WebPackages& packages() { return service.packages(); }
+    void publish(const std::string& name, int seq, const Files& files, unsigned flag = 5,
+                 const std::string& version = "1.0") {
+        packages().publish(name, {seq, version, "//h.example/" + name + '/', files, flag});
+    }
+    // One update from start to end, with all packages that it brings.
+    void update() {
+        settle(); // an update that is under way is enough
+        plinth->update();
+        settle();
+    }
+    // Until nothing is under way.
+    void settle() {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return plinth->operations().isIdle(); }, 20'000));
+    }
+    // "1/0-2000", "app-7.zip"
+    std::vector<std::string> asked() {
+        std::vector<std::string> found;
+        for (const auto& request : service.requests()) {
+            const QString path = QString::fromStdString(request.target);
+            const QStringList parts = path.split(u'/');
+            found.push_back((path.endsWith(".json") && path.contains("gustline") ? parts[4] + u'/' + parts[5]
+                                                                                 : parts.last())
+                                .toStdString());
+        }
+        service.clearRequests();
+        return found;
+    }
+    QByteArray page(const char* path) {
+        return get(u"https://h.example/"_s + QString::fromUtf8(path)).value_or("none");
+    }
+    quint64 installedSeq(const char* name) {
+        const auto app = plinth->store().app(QString::fromUtf8(name));
+        return app ? app->installedSeq : 0;
+    }
+
+    service::DevelopmentService service;
+};
+
+QByteArray hex(const char* digits) {
+    return QByteArray::fromHex(digits);
+}
+
+} // namespace
+
+TEST_F(Updates, FromAnEmptyDiskToThePageAndItsChanges) {
+    publish("shop", 7, {{"a.js", "a7"}, {"b.js", "b"}, {"old.js", "old"}});
+    start();
+    update();
+    EXPECT_THAT(asked(), ElementsAre("0/0-0", "1/0-2000", "5/0-2000", "7/0-2000", "app-7.zip"));
+    EXPECT_EQ(page("shop/a.js"), "a7");
+    publish("shop", 8, {{"a.js", "a8"}, {"b.js", "b"}, {"new/c.js", "c"}});
+    packages().setVersion("3000");
+    update();
+    EXPECT_THAT(asked(), ElementsAre("0/0-0", "1/2000-3000", "5/2000-3000", "7/2000-3000", "app-8-incr.zip"));
+    start(); // as after a restart
+    EXPECT_EQ(page("shop/a.js") + page("shop/b.js") + page("shop/new/c.js") + page("shop/old.js"),
+              "a8bcnone");
+    settle();
+    publish("shop", 9, {{"a.js", "a9"}}, 5, "1.1");
+    packages().setVersion("4000");
+    update();
+    EXPECT_EQ(asked().back(), "app-9.zip");
+    EXPECT_EQ(page("shop/a.js") + page("shop/b.js"), "a9none");
+    EXPECT_EQ(QDir(root("apps/shop")).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("1.1"));
+    EXPECT_EQ(QDir(root("staging")).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("downloads"));
+    packages().withdraw("shop");
+    packages().setVersion("5000");
+    update();
+    update(); // the rules withdraw it, the next pass removes it
+    EXPECT_FALSE(QFile::exists(root("apps/shop")));
+}
+
+TEST_F(Updates, PicturesCarryPackages) {
+    publish("shop", 0x1ff, {{"a.js", "a"}}, 0x10005);
+    start();
+    update();
+    EXPECT_EQ(asked().back(), "511.png");
+    EXPECT_EQ(page("shop/a.js"), "a");
+
+    const QByteArray empty = hex("89504e470d0a1a0a0000001049454e44d41d8cd98f00b204e9800998ecf8427e0637cb56");
+    const QByteArray zip = hex("89504e470d0a1a0a0000002649454e4476cdb2bad9582d23c1f6f4d868218d6cafb4faf9") +
+                           QByteArray(18, '\xff') + hex("274502c2");
+    const auto changed = [&](qsizetype position, const char* bytes) {
+        return QByteArray(zip).replace(position, qsizetype(strlen(bytes) / 2), hex(bytes));
+    };
+    const struct {
+        QByteArray picture;
+        qint64 error;
+    } cases[] = {{empty, 0},
+                 {zip, 0},
+                 {zip.chopped(1), 3104},
+                 {changed(8, "0000000f"), 3103},
+                 {changed(8, "ffffffff"), 3104},
+                 {changed(zip.size() - 1, "00"), 3105},
+                 {"PNG", 3101},
+                 {"abcIEND", 3102},
+                 {"", 3101},
+                 {"\0\0\0\0IEND"_ba, 3103}};
+    PlinthAppConfig app;
+    app.seq = 0x1ff;
+    for (const auto& [picture, error] : cases) {
+        const auto archive = PlinthEncryption::decryptTypeA(picture, app);
+        const auto* const found = std::get_if<LQError>(&archive);
+        EXPECT_EQ(found ? found->code : 0, error) << picture.toHex().toStdString();
+    }
+    app.seq = 0;
+    EXPECT_EQ(std::get<LQError>(PlinthEncryption::decryptTypeA(zip, app)).code, 3001);
+}
+
+TEST_F(Updates, AFailureLeavesWhatIsInstalled) {
+    publish("shop", 7, {{"a.js", "a7"}});
+    start();
+    update();
+    std::string answer;
+    int status = 200;
+    service.server().Get("/broken/app/shop/app-8-incr.zip", [&](const auto&, auto& response) {
+        response.status = status;
+        response.set_content(answer, "application/zip");
+    });
+    const std::string archive =
+        service::packages::zip(service::packages::package({{"a.js", "a8"}}, "//h.example/shop/"));
+    Files changed = service::packages::package({{"a.js", "a8"}}, "//h.example/shop/");
+    changed["a.js"] = "evil";
+    Files nowhere = service::packages::package({{"a.js", "a8"}}, "");
+    const struct {
+        std::string answer;
+        int status;
+        qint64 error;
+    } cases[] = {{"", 404, 109},
+                 {"", 200, 108},
+                 {"no archive", 200, 105},
+                 {archive.substr(0, 60) + 'x' + archive.substr(61), 200, 106},
+                 {service::packages::zip({{"a.js", "a8"}}), 200, 201},
+                 {service::packages::zip(changed), 200, 209},
+                 {service::packages::zip(nowhere), 200, 111}};
+    (void)plinth->store().packages.updateSync([&](PlinthPackageConfigBuilder& builder) {
+        builder.config.apps[u"shop"_s].seq = 8;
+        builder.config.apps[u"shop"_s].zipPrefix = settings.zipPrefix + u"broken/"_s;
+    });
+    for (const auto& failure : cases) {
+        answer = failure.answer;
+        status = failure.status;
+        const auto operation = plinth->updates().updateApp(u"shop"_s);
+        settle();
+        ASSERT_TRUE(operation->error()) << failure.error;
+        EXPECT_EQ(operation->error()->code, failure.error) << operation->error()->message.toStdString();
+        EXPECT_EQ(page("shop/a.js"), "a7");
+        EXPECT_EQ(installedSeq("shop"), 7);
+    }
+}
+
+// Killed between the change of places and the table that tells of it.
+TEST_F(Updates, AfterACrashAWholeVersionIsServed) {
+    publish("shop", 7, {{"a.js", "a7"}, {"b.js", "b7"}});
+    start();
+    update();
+    const QByteArray table = read(root("apps/h5-apps.gsc"));
+    publish("shop", 8, {{"a.js", "a8"}, {"b.js", "b8"}});
+    packages().setVersion("3000");
+    update();
+    EXPECT_EQ(page("shop/a.js") + page("shop/b.js"), "a8b8");
+    plinth.reset();
+    write(root("apps/h5-apps.gsc"), table.toStdString());
+    start();
+    EXPECT_EQ(page("shop/a.js") + page("shop/b.js"), "a8b8");
+    EXPECT_EQ(installedSeq("shop"), 7);
+    update();
+    EXPECT_EQ(installedSeq("shop"), 8);
+    EXPECT_EQ(page("shop/a.js") + page("shop/b.js"), "a8b8");
+
+    // A table that can't be written: the old version comes back.
+    const auto app = *plinth->store().app(u"shop"_s);
+    write(root("staging/new/a.js"), "a9");
+    QFile::remove(root("apps/h5-apps.gsc"));
+    ASSERT_TRUE(QDir().mkpath(root("apps/h5-apps.gsc/in the way")));
+    EXPECT_TRUE(installPackage(plinth->store(), app, root("staging/new"), [](auto&) {}));
+    EXPECT_EQ(page("shop/a.js"), "a8");
+}
+
+TEST_F(Updates, AnIncrementChangesNothingOutside) {
+    write(root("other/a.js"), "other");
+    write(root("v1/a.js"), "1");
+    write(root("v1/b.js"), "1");
+    write(root("v1/folder/c.js"), "1");
+    write(root("incr/a.js"), "2");
+    write(root("incr/folder/d.js"), "2");
+    PlinthAppInfo info;
+    info.removedRes = QStringList{"../other/a.js", "b.js", "/" + root("other/a.js"), "missing"};
+    mergeIncrement(root("v1"), root("incr"), info, root("merged"));
+    EXPECT_EQ(read(root("other/a.js")) + read(root("v1/a.js")) + read(root("v1/b.js")), "other11");
+    QStringList files;
+    for (QDirIterator each(root("merged"), QDir::Files, QDirIterator::Subdirectories); each.hasNext();)
+        files << each.next().mid(root("merged/").size());
+    files.sort();
+    EXPECT_EQ(files, QStringList({"a.js", "folder/c.js", "folder/d.js"}));
+    EXPECT_EQ(read(root("merged/a.js")), "2");
+}
+
+TEST_F(Updates, ThePassHasABudgetAndAnOrder) {
+    for (const char* name : {"a", "b", "c", "d", "e"})
+        publish(name, 1, {{"a.js", name}}, name[0] == 'd' ? 9 : unsigned('f' - name[0]));
+    packages().setSettings(R"({"packageDownloadLimit":2})");
+    start();
+    update();
+    EXPECT_THAT(asked(), ElementsAre("0/0-0", "1/0-2000", "5/0-2000", "7/0-2000", "app-1.zip", "app-1.zip"));
+    EXPECT_EQ(installedSeq("d") + installedSeq("a"), 2); // priority 9 and 5
+    // What is to be removed goes first, then what somebody asked for; all who ask
+    // for the same app get one answer.
+    service.setFault("/app/", {.delay = std::chrono::milliseconds(100)});
+    std::atomic<int> ends = 0;
+    const auto first = plinth->updates().updateApp(u"b"_s);
+    const auto waiting = plinth->updates().updateApp(u"e"_s);
+    EXPECT_EQ(plinth->updates().updateApp(u"e"_s), waiting);
+    for (int caller = 0; caller < 2; ++caller)
+        plinth->updates().updateApp(u"e"_s)->finally([&](const QZVOperation& update) {
+            ends += update.succeeded();
+            return QZVOperation::Result();
+        });
+    (void)plinth->store().packages.updateSync(
+        [](PlinthPackageConfigBuilder& builder) { builder.setStatus(u"a"_s, PlinthAppConfig::Ignored); });
+    std::atomic<bool> wasRemovedBefore = false;
+    plinth->updates().registerUpdateListener(
+        u"e"_s, [&](const QString&) { wasRemovedBefore = !QFile::exists(root("apps/a")); });
+    plinth->updates().update();
+    settle();
+    EXPECT_EQ(ends, 2);
+    EXPECT_TRUE(first->succeeded());
+    EXPECT_TRUE(wasRemovedBefore);
+    EXPECT_EQ(installedSeq("b") + installedSeq("e"), 2);
+    EXPECT_EQ(installedSeq("c"), 0); // waits for the next pass
+    EXPECT_FALSE(plinth->updates().updateApp(u"unknown"_s));
+}
+
+TEST_F(Updates, ACutDownloadGoesOnWhereItEnded) {
+    std::string noise(200'000, 'x');
+    std::minstd_rand random(1);
+    std::ranges::generate(noise, [&] { return char(random()); });
+    for (const bool isChanged : {false, true}) {
+        publish("shop", 7 + isChanged, {{"a.js", noise}}, 5, isChanged ? "2" : "1");
+        packages().setVersion(isChanged ? "3000" : "2000");
+        service.setFault("/app/", {.cutAfter = 100'000});
+        start();
+        update();
+        EXPECT_EQ(installedSeq("shop"), isChanged ? 7 : 0);
+        service.clearFaults();
+        if (isChanged) {
+            noise[5] = char(noise[5] + 1);
+            publish("shop", 8, {{"a.js", noise}}, 5, "2");
+        }
+        service.clearRequests();
+        update();
+        EXPECT_TRUE(service.requests("/app/").at(0).headers.contains("Range"));
+        EXPECT_EQ(page("shop/a.js").toStdString(), noise);
+    }
+}
+
+TEST_F(Updates, PagesBringOptionalAppsIn) {
+    packages().publish("opt", {3, "1", "//h.example/opt/", {{"a.js", "opt"}}, 5, true});
+    start();
+    update();
+    EXPECT_EQ(installedSeq("opt"), 0);
+    EXPECT_EQ(page("opt/a.js"), "none");
+    asked();
+    packages().setVersion("3000");
+    update();
+    EXPECT_THAT(asked(),
+                ElementsAre("0/0-0", "1/2000-3000", "5/2000-3000", "7/2000-3000", "app.json", "app-3.zip"));
+    EXPECT_EQ(page("opt/a.js"), "opt");
+}
+
+TEST_F(Updates, WithoutAValidKeyNothingIsFetched) {
+    publish("shop", 7, {{"a.js", "a"}});
+    start();
+    update();
+    service.clearRequests();
+    settings.appKey = u"12a4"_s;
+    start();
+    EXPECT_EQ(page("shop/a.js"), "a");
+    settle();
+    EXPECT_TRUE(service.requests().empty());
+    settings.appKey = u"124"_s;
+    start();
+    EXPECT_EQ(page("shop/a.js"), "a"); // which is reason enough to look for news
+    settle();
+    EXPECT_FALSE(service.requests().empty());
+}
+
+TEST_F(Updates, ReadersAndDevelopersGetTheLatest) {
+    publish("shop", 7, {{"a.js", "a"}});
+    start();
+    std::stop_source never;
+    EXPECT_FALSE(plinth->updater().update(never.get_token()));
+    auto reader = std::make_unique<PlinthAppReader>(*plinth, u"shop"_s);
+    plinth->updates().update();
+    settle();
+    EXPECT_EQ(installedSeq("shop"), 0); // paused
+    std::atomic<bool> loaded = false;
+    reader->load([&](const auto& error) { loaded = !error; });
+    settle();
+    EXPECT_TRUE(loaded);
+    EXPECT_EQ(reader->contentsAtPath(u"a.js"_s), "a");
+    EXPECT_FALSE(reader->contentsAtPath(u"../../h5-apps.gsc"_s));
+
+    service.server().Get("/dev/app/shop/app-prefix.gsc", [](const auto&, auto& response) {
+        response.set_content(R"({"v":"9","i":0,"prefixes":{"//h.example/shop/":{"*":"shop"}}})", "");
+    });
+    service.server().Get("/dev/app/shop/config/app.json", [](const auto&, auto& response) {
+        response.set_content(R"({"shop":{"v":"dev","s":1}})", "");
+    });
+    service.server().Get("/dev/app/shop/app-1.zip", [](const auto&, auto& response) {
+        response.set_content(
+            service::packages::zip(service::packages::package({{"a.js", "dev"}}, "//h.example/shop/")), "");
+    });
+    settings.zipPreviewPrefix += u"dev/"_s;
+    reader.reset();
+    start();
+    std::mutex mutex;
+    QStringList messages;
+    EXPECT_TRUE(previewApp(*plinth, u"shop"_s, [&](const QString& message) {
+        const std::lock_guard lock(mutex);
+        messages << message;
+    }));
+    settle();
+    EXPECT_EQ(messages.last(), u"预加载应用 shop 更新到 seq：1 version：dev");
+    EXPECT_EQ(page("shop/a.js"), "dev");
+}
+
+TEST(QZVPriorityQueue, TheFirstComesOutFirst) {
+    QZVPriorityQueue<int> queue(std::ranges::greater{});
+    for (const int number : {1, 5, 3, 5, 2, 4})
+        queue.enqueue(number);
+    queue.removeByPredicate([](int number) { return number == 4; });
+    std::vector<int> order;
+    while (const auto next = queue.dequeue())
+        order.push_back(*next);
+    EXPECT_THAT(order, ElementsAre(5, 5, 3, 2, 1));
+}
+
+TEST(PlinthCleanUp, KeepsWhatIsWorthItsRoom) {
+    constexpr quint64 megabyte = 1024 * 1024;
+    EXPECT_EQ(storageCapacity(0, 0, 100), 30);
+    EXPECT_EQ(storageCapacity(49 * megabyte, 2, 100), 50);
+    EXPECT_EQ(storageCapacity(100 * megabyte, 0, 100), 100);
+    QList<PlinthAppConfig> apps;
+    for (const auto& [name, flag] : std::initializer_list<std::pair<const char*, quint64>>{
+             {"unused", 8}, {"used", 1}, {"important", 9}, {"first", 0x10}, {"ignored", 8}}) {
+        apps.emplaceBack().name = QString::fromUtf8(name);
+        apps.last().flag = flag;
+    }
+    apps.last().status = PlinthAppConfig::Ignored;
+    const auto visits = [](const QString& name) { return name == u"used"_s ? 5. : 0.; };
+    EXPECT_EQ(appsToKeep(apps, 4, 0.1, visits), QStringList({"first", "important", "used", "unused"}));
+    EXPECT_EQ(appsToKeep(apps, 1, 0.1, visits), QStringList({"first", "important"}));
+    EXPECT_EQ(appsToKeep(apps, 5, 0.1, visits).size(), 5);
+}
