@@ -98,8 +98,10 @@ void PontelWebPage::setDocument(const QByteArray& html, const QUrl& url) {
 }
 
 bool PontelWebPage::acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) {
+    // A page can't go to such an address by itself, only back to one that was set.
     if (isMainFrame && url.scheme() == "data"_L1)
-        return std::exchange(settingDocument_, false) || type == NavigationTypeReload;
+        return std::exchange(settingDocument_, false) || type == NavigationTypeReload ||
+               type == NavigationTypeBackForward;
     if (!shouldStartLoad)
         return false;
     const bool isWeb = url.scheme() == "http"_L1 || url.scheme() == "https"_L1;

@@ -8,7 +8,8 @@
 
 #include <QDir>
 #include <QDirIterator>
-#include <QStorageInfo>
+
+#include <latch>
 
 using service::packages::Files;
 using testing::ElementsAre, testing::ElementsAreArray;
@@ -281,6 +282,22 @@ TEST_F(Updates, ACutDownloadGoesOnWhereItEnded) {
         EXPECT_TRUE(service.requests("/app/").at(0).headers.contains("Range"));
         EXPECT_EQ(page("shop/a.js").toStdString(), noise);
     }
+}
+
+TEST_F(Updates, TheApplicationsEndDoesntWaitForTheNetwork) {
+    publish("shop", 7, {{"a.js", "a"}});
+    // The service's thread may use them after this test.
+    const auto asked = std::make_shared<std::latch>(1), ended = std::make_shared<std::latch>(1);
+    service.server().Get("/held/app/shop/app-7.zip", [=](const auto&, auto&) {
+        asked->count_down();
+        ended->wait();
+    });
+    settings.zipPrefix += u"held/"_s;
+    start();
+    plinth->update();
+    asked->wait();
+    plinth.reset();
+    ended->count_down();
 }
 
 TEST_F(Updates, PagesBringOptionalAppsIn) {

@@ -184,6 +184,7 @@ TEST_F(Containers, takesInstalledFilesInsteadOfTheNetwork) {
         {"installed", "<title>installed</title><link rel=stylesheet href=/test/s.css>"
                       "<script src=/test/s.js></script><script type=module src=/test/m.js>"
                       "</script><body>"},
+        {"second", "<title>second</title>"},
         {"s.css", "body { color: rgb(1, 2, 3) }"},
         {"s.js", "var classic = 1"},
         {"m.js", "window.module = 1"},
@@ -221,6 +222,12 @@ TEST_F(Containers, takesInstalledFilesInsteadOfTheNetwork) {
     factory().refresh();
     EXPECT_TRUE(shows("installed"));
     EXPECT_TRUE(service().requests("/test/").empty());
+    run("location.href = '/test/second'");
+    EXPECT_TRUE(shows("second"));
+    run("history.back()");
+    EXPECT_TRUE(shows("installed"));
+    EXPECT_EQ(run("location.pathname"), "/test/installed");
+    EXPECT_TRUE(works());
 
     write("cache/apps/test/1/s.js", "var classic = 2");
     pages()["s.js"] = "var classic = 3";
