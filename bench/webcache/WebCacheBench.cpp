@@ -17,7 +17,6 @@
 #include <QProcess>
 #include <QTemporaryDir>
 #include <QTimer>
-#include <QWebEngineProfile>
 
 #include <algorithm>
 #include <chrono>
@@ -94,6 +93,7 @@ int measure(int argc, char** argv, const std::string& way) {
     service::DevelopmentService service;
     service.server().Get("/bench/(.+)", [](const auto& request, auto& response) {
         const std::string name = request.matches[1];
+        response.set_header("Cache-Control", "no-store"); // every load is measured, not the first
         response.set_content(page().at(name), name.ends_with("js")    ? "text/javascript"
                                               : name.ends_with("css") ? "text/css"
                                                                       : "text/html");
@@ -112,7 +112,6 @@ int measure(int argc, char** argv, const std::string& way) {
     }
     const double start = now();
     LQShellAdapter::setUp();
-    WebProfile::shared().setHttpCacheType(QWebEngineProfile::NoCache);
     auto& factory = LQWebContainerFactory::sharedInstance();
     const std::unique_ptr<QWidget> window(&factory.contentView());
     window->resize(768, 670);
