@@ -14,7 +14,9 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <map>
 #include <spawn.h>
+#include <sstream>
 #include <string>
 #include <sys/wait.h>
 #include <thread>
@@ -52,15 +54,33 @@ bool picturesPainted(Display* display) {
     return std::unordered_set(line.begin(), line.end()).size() > 150;
 }
 
-// Memory that processes share counts once.
+// What the processes share counts once, and in full, whoever else uses it too.
 long memoryKiB(pid_t root) {
     long sum = 0;
+    std::map<std::string, long> files; // the most that any process has of each part of a file
     for (const pid_t process : processTree(root)) {
-        std::ifstream sizes("/proc/" + std::to_string(process) + "/smaps_rollup");
-        for (std::string line; std::getline(sizes, line);)
-            if (line.starts_with("Pss:"))
-                sum += std::strtol(line.c_str() + 4, nullptr, 10);
+        std::ifstream mappings("/proc/" + std::to_string(process) + "/smaps");
+        std::string part;
+        long resident = 0;
+        for (std::string line; std::getline(mappings, line);) {
+            std::istringstream fields(line);
+            std::string name, access, offset, device, inode;
+            fields >> name >> access;
+            if (name.back() != ':') {
+                fields >> offset >> device >> inode;
+                part = inode == "0" ? "" : device + inode + offset;
+            } else if (name == "Rss:") {
+                resident = std::stol(access);
+            } else if (name == "Pss:" && part.empty()) {
+                sum += std::stol(access);
+            } else if (name == "Anonymous:" && !part.empty()) { // changed, so the process's own
+                sum += std::stol(access);
+                files[part] = std::max(files[part], resident - std::stol(access));
+            }
+        }
     }
+    for (const auto& [part, size] : files)
+        sum += size;
     return sum;
 }
 

@@ -53,7 +53,10 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"usage statistics", [](auto&) { LQStatistics::setup(); }},
         {"crash reports", [](auto&) { LQCrashReport::reportCrash(); }},
         {"pages' cache", [](auto&) { WebProfile::removeCache(); }},
-        {"offline pages", [](auto&) { LQWebPreloadService::setupWithAppKey(LQServiceSettings::appKey); }},
+        {"offline pages", // in time for the first page, which is asked for after the same paint
+         [](auto& app) {
+             app.afterFirstPaint([] { LQWebPreloadService::setupWithAppKey(LQServiceSettings::appKey); });
+         }},
         {"commands, pages' events", [](auto&) { LQShellAdapter::setUp(); }},
         {"links, environment, style", [](auto&) { LQCommonAdapter::setUp(); }},
         {"files of the last run", [](auto&) { CacheCleaning::beginNewRun(); }},
@@ -70,12 +73,16 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
          }},
         {"updates", [](auto& app) { app.afterFirstPaint([&app] { app.checkForUpdate(true); }); }},
         {"player in the desktop's controls", [](auto& app) { LQNowPlayingInfoUpdater::setUp(app.remote()); }},
-        {"sound effects", [](auto&) { LQPlayerSoundEffectService::sharedInstance(); }},
+        {"sound effects",
+         [](auto& app) { app.afterFirstPaint([] { LQPlayerSoundEffectService::sharedInstance(); }); }},
         {"tray",
          [](auto& app) {
-             LQTraySupport& tray = LQTraySupport::sharedInstance();
-             QObject::connect(&tray, &LQTraySupport::mainWindowWanted, &app, &AppDelegate::showMainWindow);
-             tray.rebuildTrayViewIfNeed();
+             app.afterFirstPaint([&app] {
+                 LQTraySupport& tray = LQTraySupport::sharedInstance();
+                 QObject::connect(&tray, &LQTraySupport::mainWindowWanted, &app,
+                                  &AppDelegate::showMainWindow);
+                 tray.rebuildTrayViewIfNeed();
+             });
          }},
         {"sound devices", [](auto& app) { new AudioDeviceDetectorSupport(&app); }},
         {"downloads", [](auto&) { platform::runOnMainThread([] { LQSongDownloadManager::instance(); }); }},

@@ -162,6 +162,7 @@ void LQSearch::searchQuery(const QString& query, SearchQuery::Origin origin, con
     if (query.isEmpty())
         return;
     LQSearchRepo::defaultRepo().addHistory(query);
+    LQSearchRepo::defaultRepo().synchorizeHistory(); // suggestions, which save it too, are closed by now
     if (field_)
         field_->setText(query);
     LQShell::sharedInstance().exec(

@@ -105,8 +105,9 @@ TEST_F(ApplicationTest, StartsWithItsWindowItsStripAndAllItsFeatures) {
     ASSERT_TRUE(support.mkpath("Caches/of the last run"));
     AppDelegate app;
     app.applicationDidFinishLaunching();
-    EXPECT_TRUE(support.exists("qjzapp/apps")); // of offline pages
     EXPECT_TRUE(app.window().isVisible());
+    until([&] { return LQTraySupport::sharedInstance().strip() != nullptr; }); // after the first paint
+    EXPECT_TRUE(support.exists("qjzapp/apps"));                                // of offline pages
     EXPECT_TRUE(LQTraySupport::sharedInstance().strip()->isVisible());
     EXPECT_FALSE(support.exists("Caches/of the last run"));
 }

@@ -52,8 +52,12 @@ void LQLyricDataSource::bindMainPlayer() {
             if (songId_ != currentSongId())
                 fetchAndUpdateLyricForSongId(currentSongId());
         });
-    connect(&LQPlayerService::sharedInstance(), &LQPlayerService::playingChanged, this,
-            &LQLyricDataSource::updateTimer);
+    connect(&LQPlayerService::sharedInstance(), &LQPlayerService::playingChanged, this, [this](bool playing) {
+        // The last run's song was there before the network, maybe.
+        if (playing && loadStatus_ == None)
+            fetchAndUpdateLyricForSongId(currentSongId());
+        updateTimer();
+    });
     updateTimer();
 }
 

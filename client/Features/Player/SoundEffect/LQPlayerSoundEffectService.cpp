@@ -43,7 +43,10 @@ void LQPlayerSoundEffectService::getUserSetting() {
 }
 
 void LQPlayerSoundEffectService::store(const QString& setting, const QVariant& value) {
-    playerCache_->sqliteCache().setObject(value, setting, UVFSNeverCleaned);
+    // Restoring comes through here too, and each write waits for the disk.
+    auto& settings = playerCache_->sqliteCache();
+    if (const QVariant stored = settings.objectForKey(setting); !stored.isValid() || stored != value)
+        settings.setObject(value, setting, UVFSNeverCleaned);
 }
 
 void LQPlayerSoundEffectService::setOpen(bool value) {

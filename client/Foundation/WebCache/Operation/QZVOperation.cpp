@@ -149,7 +149,7 @@ QZVOperation::Ptr QZVOperation::finally(Step step) {
 
 QZVOperation::Outcome QZVOperation::outcome() const {
     const std::lock_guard lock(d_->mutex);
-    return d_->outcome.value_or(Outcome());
+    return d_->outcome ? *d_->outcome : Outcome();
 }
 
 bool QZVOperation::isFinished() const {

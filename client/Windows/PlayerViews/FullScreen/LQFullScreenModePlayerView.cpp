@@ -58,7 +58,7 @@ LQFullScreenModePlayerView::LQFullScreenModePlayerView(QWidget* parent)
     play->setCornerRadius(30);
     play->setBackgroundColor(QColor(255, 255, 255, 40));
     auto* const favorite = new LQFavoriteButton(this);
-    favorite->setIconHeight(28);
+    favorite->setIconHeight(23); // it fills its picture more than the others
     favorite->setRestingColor(Qt::white);
     auto* const slider = new LQPlayerSliderBar(this);
     slider->setWholeTrackBgColor(QColor(255, 255, 255, 102));

@@ -42,6 +42,7 @@ LQFeedbackVC::LQFeedbackVC() : LQTrackedPage(this), form_(new LQForm), tipsLabel
     place->setContentsMargins(40, 76, 40, 32);
     place->addWidget(form_);
     resize(440, 400);
+    setFocusProxy(content);
 
     form_->setFormDelegate(
         this, {.formDidSubmit = [this] { submit(); },
@@ -60,7 +61,9 @@ LQFeedbackVC::LQFeedbackVC() : LQTrackedPage(this), form_(new LQForm), tipsLabel
 
 void LQFeedbackVC::showModalWindow() {
     LQModalWindow window;
-    window.setContentView(new LQFeedbackVC);
+    auto* const feedback = new LQFeedbackVC;
+    window.setContentView(feedback);
+    feedback->setFocus();
     window.show();
 }
 

@@ -136,6 +136,17 @@ TEST_F(LyricDataSourceTest, KeepsTheLyricOfTheSongThatWasAskedForLast) {
     EXPECT_EQ(answers.size(), 2);
 }
 
+TEST_F(LyricDataSourceTest, AsksAgainForALyricThatWasNotToBeHad) {
+    source.bindMainPlayer();
+    player.playWithSongIds({"1001"}, "mainlist");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return requests == 1; }));
+    answers[1001](nullptr);
+    playing();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return requests == 2; }));
+    answers[1001](lyric("A"));
+    EXPECT_EQ(source.loadStatus(), LQLyricDataSource::Loaded);
+}
+
 TEST_F(LyricDataSourceTest, TicksOnlyWhileAWatchedLyricPlays) {
     int ticks = 0;
     QObject::connect(&source, &LQLyricDataSource::tick, [&] { ++ticks; });

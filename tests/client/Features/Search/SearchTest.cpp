@@ -217,6 +217,7 @@ TEST_F(SearchTest, TheFieldLeadsThroughItsSuggestions) {
     EXPECT_EQ(service().gateway().calls(api)[0].model["key"].toString(), u"夜 x "_s);
     QTest::keyClick(field, Qt::Key_Return);
     EXPECT_EQ(opened.back(), SearchQuery::resultsPage(u"夜 x"_s));
+    EXPECT_EQ(LQSearchRepo().histories().value(0), u"夜 x"_s); // stored: the client may end now
     EXPECT_FALSE(shown());
 
     QTest::keyClick(field, Qt::Key_Backspace);

@@ -93,7 +93,7 @@ protected:
     }
 
     std::string lastHeader(const char* name) {
-        const auto& headers = service().requests(path).back().headers;
+        const auto headers = service().requests(path).back().headers;
         const auto found = headers.find(name);
         return found == headers.end() ? "" : found->second;
     }

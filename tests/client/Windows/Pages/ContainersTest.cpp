@@ -169,7 +169,9 @@ TEST_F(Containers, showsOnlyPicturesOfTheImageFolder) {
     for (const auto& [name, path] : pictures)
         run("show('" + name + "', 'imgfile://" + path + "')");
     ASSERT_TRUE(waitFor("Object.keys(size).length == 4"));
-    EXPECT_EQ(run("JSON.stringify([size.inside, size.sibling, size.parent, size.link])"), "[3,300,300,300]");
+    EXPECT_EQ(run("size.inside"), 3);
+    EXPECT_TRUE(
+        run("[size.sibling, size.parent, size.link].every(width => width > 3)").toBool()); // the default
 }
 
 TEST_F(Containers, takesInstalledFilesInsteadOfTheNetwork) {

@@ -91,6 +91,26 @@ TEST_F(PlayerViewsTest, ABurstOfClicksOnTheHeartIsOneRequestForTheSongOfTheClick
     EXPECT_TRUE(QTest::qWaitFor([&] { return heart->isFavorite(); }));
 }
 
+TEST_F(PlayerViewsTest, WhatTheServiceDoesNotKnowIsToldAndNotAskedFor) {
+    const auto item = std::make_shared<LQAudioPlayItem>();
+    LQLocalSong song({{"audioId", 7}, {"songName", "Seven"}});
+    song.path = u"/seven.mp3"_s;
+    item->updateWithLocalSong(song);
+    item->setPrepareState(LQAudioPlayItem::Prepared);
+    list().audioPlaylist()->appendPlayItems({item});
+    player.play(); // by its index the file would be looked for
+    playing();
+    const LQPlayerView& bar = shown(new LQPlayerView);
+    for (const auto& [name, message] : {std::pair(u"收藏"_s, u"导入本地的歌曲暂不支持收藏"_s),
+                                        {u"歌曲品质：本地"_s, u"本地歌曲不支持音质切换"_s},
+                                        {u"更多"_s, u"本地歌曲暂不支持更多功能"_s}}) {
+        button(bar, name)->click();
+        EXPECT_EQ(toast(), message);
+    }
+    QTest::qWait(200);
+    EXPECT_TRUE(gateway_.calls(favoriteApi).empty());
+}
+
 TEST_F(PlayerViewsTest, TheSliderTellsTheTimeAndTakesTheSongThere) {
     const struct {
         double elapsed, total;

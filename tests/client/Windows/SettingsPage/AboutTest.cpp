@@ -66,6 +66,19 @@ TEST_F(FeedbackTest, SendsOnceAndStaysWhenItWasNotTaken) {
     EXPECT_EQ(gateway_.calls(api)[1].model["phoneNumber"], "13800000000");
 }
 
+TEST(FeedbackWindow, TakesTypingAtOnce) {
+    QString typed;
+    QTimer::singleShot(300, qApp, [&] {
+        QWidget* const window = QApplication::activeModalWidget();
+        ASSERT_TRUE(window);
+        QTest::keyClicks(window->focusWidget(), "Good");
+        typed = window->findChild<LQTextView*>()->text();
+        window->close();
+    });
+    LQFeedbackVC::showModalWindow();
+    EXPECT_EQ(typed, "Good");
+}
+
 TEST(CacheCleaning, ANewRunBeginsWithoutTheLastOnesFiles) {
     const QDir support(platform::paths::clientApplicationSupport());
     for (const char* folder : {"Caches/x", "Caches.old/y", "CachesOther"})
