@@ -1,10 +1,10 @@
 #include "ShortcutsPortal.h"
+#include "XcbReply.h"
 
 #include <QGuiApplication>
 #include <QSocketNotifier>
 
 #include <algorithm>
-#include <cstdlib>
 #include <vector>
 #include <xcb/xcb.h>
 
@@ -17,11 +17,6 @@ using namespace Qt::StringLiterals;
 namespace platform {
 
 namespace {
-
-template <class Reply>
-std::unique_ptr<Reply, decltype(&std::free)> own(Reply* reply) {
-    return {reply, &std::free};
-}
 
 using KeySymbol = xcb_keysym_t;
 

@@ -1,3 +1,5 @@
+#include "XcbReply.h"
+
 #include "platform/WindowEffects.h"
 
 #include <QGuiApplication>
@@ -7,7 +9,6 @@
 #include <QWidget>
 
 #include <cmath>
-#include <cstdlib>
 #include <cstring>
 #include <memory>
 #include <vector>
@@ -18,11 +19,6 @@ using namespace Qt::StringLiterals;
 namespace platform {
 
 namespace {
-
-template <class Reply>
-std::unique_ptr<Reply, decltype(&std::free)> own(Reply* reply) {
-    return {reply, &std::free};
-}
 
 xcb_connection_t* connection() {
     const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
