@@ -12,7 +12,6 @@ namespace {
 // Longer than an address takes that leads anywhere; whoever hears of it may still let it come.
 constexpr std::chrono::seconds patience{3};
 
-constexpr qint64 notPreparedInTime = 400010000;
 LQError playerError(qint64 code, const QString& message = {}) {
     return {u"LQPlayerSDKError"_s, code, message, {}};
 }
@@ -240,6 +239,8 @@ void LQAudioPlayer::handle(const tonvale::KWMsgObject& event) {
         break;
     case message::seekDone:
         seekTarget_.reset();
+        if (state_ == Paused)
+            setState(Paused); // at another place; while playing, the engine tells so itself
         break;
     case message::bufferingStarted:
         notePosition();

@@ -36,7 +36,9 @@ void show(MediaRemote& remote) {
 
 void LQNowPlayingInfoUpdater::setUp(MediaRemote& remote) {
     const LQPlayerService& player = LQPlayerService::sharedInstance();
-    for (const QString& change : {LQPlayerStatusChangedNotification, LQPlayItemChangedNotification})
+    // Progress too: while a slow stream is waited for, the song stands still.
+    for (const QString& change : {LQPlayerStatusChangedNotification, LQPlayItemChangedNotification,
+                                  LQPlayProgressChangedNotification})
         platform::NotificationCenter::defaultCenter().addObserver(&remote, change,
                                                                   [&remote](const auto&) { show(remote); });
     QObject::connect(&player, &LQPlayerService::volumeChanged, &remote, &MediaRemote::setVolume);
