@@ -31,7 +31,7 @@ LQQRCodeLoginVC::LQQRCodeLoginVC(QWidget* parent)
     : QWidget(parent), title_(new LQPrimaryLabel), hint_(new LQSecondaryLabel), code_(new LQImageView),
       cover_(new Cover(code_)), state_(new LQPrimaryLabel(cover_)),
       renewButton_(new LQPrimaryButton(u"刷新"_s, cover_)),
-      rescanButton_(new LQTertiaryButton(u"重新扫码"_s)) {
+      rescanLink_(new LQTertiaryLinkLabel(u"重新扫码"_s)) {
     title_->setTextStyle(u"FB16"_s);
     code_->setFixedSize(side, side);
     code_->setImageSize({side, side});
@@ -51,12 +51,14 @@ LQQRCodeLoginVC::LQQRCodeLoginVC(QWidget* parent)
     rows->setSpacing(16);
     rows->addWidget(title_, 0, Qt::AlignCenter);
     rows->addWidget(code_, 0, Qt::AlignCenter);
-    rows->addWidget(hint_, 0, Qt::AlignCenter);
-    rows->addWidget(rescanButton_, 0, Qt::AlignCenter);
+    auto* const next = new QHBoxLayout;
+    next->addWidget(hint_);
+    next->addWidget(rescanLink_);
+    rows->addLayout(next);
+    rows->setAlignment(next, Qt::AlignCenter);
 
-    for (QAbstractButton* const button :
-         {static_cast<QAbstractButton*>(renewButton_), static_cast<QAbstractButton*>(rescanButton_)})
-        connect(button, &QAbstractButton::clicked, this, &LQQRCodeLoginVC::renew);
+    connect(renewButton_, &QAbstractButton::clicked, this, &LQQRCodeLoginVC::renew);
+    connect(rescanLink_, &LQLinkLabel::clicked, this, &LQQRCodeLoginVC::renew);
     connect(&detectTimer_, &QTimer::timeout, this, &LQQRCodeLoginVC::query);
     platform::NotificationCenter::defaultCenter().addObserver(this, LQAccountLoginDismissNotification,
                                                               [this](const auto&) { stopDetect(); });
@@ -112,7 +114,7 @@ void LQQRCodeLoginVC::handleState(int state, const LQHTTPAuthToken& signIn) {
     cover_->setVisible(expired || confirmed);
     state_->setText(expired ? u"二维码已失效"_s : u"登录成功"_s);
     renewButton_->setVisible(expired);
-    rescanButton_->setVisible(scanned);
+    rescanLink_->setVisible(scanned);
     if (state >= 10002 && state <= LQLoginRepo::QRCodeConfirmed)
         stopDetect();
     used_ = used_ || expired || confirmed;

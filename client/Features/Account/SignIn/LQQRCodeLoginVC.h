@@ -8,8 +8,8 @@
 
 class LQImageView;
 class LQLabel;
+class LQLinkLabel;
 class LQPrimaryButton;
-class LQTertiaryButton;
 
 // A code to scan with the phone. While it shows, the panel asks once a second
 // what became of it, and signs in when the phone has agreed.
@@ -41,5 +41,5 @@ private:
     LQView* cover_; // over a code that doesn't count any more
     LQLabel* state_;
     LQPrimaryButton* renewButton_;
-    LQTertiaryButton* rescanButton_; // once a phone has scanned it, for another one
+    LQLinkLabel* rescanLink_; // once a phone has scanned it, for another one
 };
