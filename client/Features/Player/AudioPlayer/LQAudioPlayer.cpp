@@ -54,6 +54,7 @@ void LQAudioPlayer::setPlayItem(const PlayItemPtr& item) {
     playsWhenPrepared_ = false;
     notePosition();
     emit itemWillChange(playItem_, item);
+    close(); // who hears of the new item must not find the old one's place and length
 
     playItem_ = item;
     if (item) {
@@ -63,8 +64,6 @@ void LQAudioPlayer::setPlayItem(const PlayItemPtr& item) {
             provider->preparePlayItemIfNeeded(item);
     }
     emit playItemChanged(item);
-    if (playItem_ == item)
-        close();
 }
 
 void LQAudioPlayer::itemPrepared(LQAudioPlayItem::PrepareState before, LQAudioPlayItem::PrepareState now) {
