@@ -24,10 +24,11 @@ MediaRemote::Time microseconds(double seconds) {
 // media keys to other players, and none of them could start it.
 void show(MediaRemote& remote) {
     const LQPlayerService& player = LQPlayerService::sharedInstance();
+    std::optional<MediaRemote::Song> shown;
     if (const auto song = player.currentSong())
-        remote.setSong(MediaRemote::Song{identifierOf(*song), song->songName, song->artistName,
-                                         song->albumName, QUrl(song->albumLogo),
-                                         microseconds(player.duration())});
+        shown = {identifierOf(*song), song->songName,        song->artistName,
+                 song->albumName,     QUrl(song->albumLogo), microseconds(player.duration())};
+    remote.setSong(shown);
     remote.setPlayback(player.isPlaying() ? MediaRemote::State::Playing : MediaRemote::State::Paused,
                        microseconds(player.playbackTime()));
 }
