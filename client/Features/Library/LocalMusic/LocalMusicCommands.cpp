@@ -22,14 +22,14 @@ LQLocalSongManager& manager() {
 }
 
 void importFile(const QVariantMap&) {
-    const LQFilePanel panel{u"导入歌曲"_s, platform::paths::music(),
-                            LQLocalSongFileManager::allowedFileTypes(), true};
+    const LQFilePanel panel{u"导入"_s, platform::paths::music(), LQLocalSongFileManager::allowedFileTypes(),
+                            true};
     if (const QStringList files = panel.choose(); !files.isEmpty())
         manager().importAudioFiles(files);
 }
 
 void importFolder(const QVariantMap&) {
-    const LQFilePanel panel{u"导入文件夹"_s, platform::paths::music()};
+    const LQFilePanel panel{u"导入"_s, platform::paths::music()};
     if (const QStringList folders = panel.choose(); !folders.isEmpty())
         manager().importAudioWithDirectory(folders[0]);
 }

@@ -162,7 +162,9 @@ private:
 
     void updateButton() { confirm_->setEnabled(choosesFolder_ || !selection().isEmpty()); }
 
-    void enter(const QString& folder) {
+    void enter(QString folder) {
+        while (!QFileInfo(folder).isDir() && folder.size() > 1) // not everyone has a folder for music
+            folder = QFileInfo(folder).path();
         list_->clearSelection();
         list_->setRootIndex(files_.setRootPath(folder));
         path_->setText(folder);

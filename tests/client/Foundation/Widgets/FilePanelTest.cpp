@@ -70,4 +70,8 @@ TEST(FilePanel, GivesWhatTheListenerChose) {
                          press(panel, "Import");
                      }),
               QStringList("/old"));
+    choose({"Import", folder.filePath("not/there")}, [&](QWidget& panel, auto&) {
+        EXPECT_EQ(panel.findChild<QLineEdit*>()->text(), folder.path()) << "the nearest that exists";
+        press(panel, "取消");
+    });
 }
