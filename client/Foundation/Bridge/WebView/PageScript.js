@@ -13,5 +13,11 @@
         say("pontel:navigate:" + url);
     });
 
+    // A page without one of its scripts may stay empty; the client asks for this when it has loaded.
+    addEventListener("error", event => {
+        if (event.target.localName === "script")
+            window.pontelScriptFailed = true;
+    }, true);
+
     window.webkit = {messageHandlers: {style: {postMessage: () => say("pontel:style:")}}};
 })();

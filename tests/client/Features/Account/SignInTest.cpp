@@ -8,6 +8,7 @@
 #include "Account/SignIn/LQSignUpVC.h"
 #include "Widgets/Form/LQErrorTipsLabel.h"
 #include "Widgets/Form/LQInput.h"
+#include "Widgets/Label/LQLinkLabel.h"
 #include "Widgets/Menu/LQPopUpButton.h"
 
 namespace {
@@ -80,6 +81,13 @@ TEST_F(SignIn, WithACodeScannedByThePhone) {
     inNextWindow([&](QWidget& window) {
         waitForState(window, "请在手机上确认登录");
         EXPECT_EQ(callsOf(newCode), codes) << "the code was fresh";
+        for (auto* const link : window.findChildren<LQLinkLabel*>()) {
+            if (link->text() == "重新扫码")
+                QTest::mouseClick(link, Qt::LeftButton);
+        }
+        waitForState(window, "扫码登录");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return callsOf(newCode) == codes + 1; }));
+        ++codes;
         phone("state=10004");
         waitForState(window, "二维码已失效");
         const size_t asked = callsOf(codeState);

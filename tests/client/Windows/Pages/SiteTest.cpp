@@ -12,7 +12,6 @@
 #include "platform/MainThread.h"
 
 #include <QApplication>
-#include <QFileDialog>
 #include <QImage>
 #include <QLineEdit>
 #include <QTest>
@@ -167,9 +166,11 @@ TEST_F(Site, uploadsAPictureForAPage) {
     ASSERT_TRUE(picture.save(file));
     QTimer chooser;
     QObject::connect(&chooser, &QTimer::timeout, [&] {
-        if (auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget())) {
-            dialog->findChild<QLineEdit*>("fileNameEdit")->setText(file);
-            QMetaObject::invokeMethod(dialog, "accept");
+        if (QWidget* const panel = QApplication::activeModalWidget()) {
+            auto* const place = panel->findChild<QLineEdit*>();
+            place->setFocus();
+            place->setText(file);
+            QTest::keyClick(place, Qt::Key_Return);
         }
     });
     chooser.start(20);
