@@ -1,6 +1,7 @@
 #include "LQSingleLineLyricVC.h"
 
 #include "LyricTips.h"
+#include "Widgets/Base/LQSight.h"
 
 #include <QStackedLayout>
 
@@ -14,6 +15,7 @@ LQSingleLineLyricVC::LQSingleLineLyricVC(QWidget* parent)
     connect(&dataSource_, &LQLyricDataSource::tick, this, &LQSingleLineLyricVC::showCurrentRow);
     connect(&dataSource_, &LQLyricDataSource::loadStatusChanged, this,
             &LQSingleLineLyricVC::updateLoadStatus);
+    connect(new LQSight(this), &LQSight::changed, &dataSource_, &LQLyricDataSource::setWatched);
     dataSource_.bindMainPlayer();
 }
 
@@ -40,14 +42,4 @@ void LQSingleLineLyricVC::updateLoadStatus() {
                                                                  : LyricTips::noLyric(true));
     lyricItemView_->setTransText({});
     lyricItemView_->setPercent({});
-}
-
-void LQSingleLineLyricVC::showEvent(QShowEvent* event) {
-    LQView::showEvent(event);
-    dataSource_.setWatched(true);
-}
-
-void LQSingleLineLyricVC::hideEvent(QHideEvent* event) {
-    LQView::hideEvent(event);
-    dataSource_.setWatched(false);
 }
