@@ -114,7 +114,8 @@ void LQLyricListView::setLyricData(const LyricPtr& lyric) {
     currentRow_ = -1;
     table_->setVisible(!formatted_.rows.isEmpty());
     noDataLabel_->setVisible(formatted_.rows.isEmpty());
-    reload();
+    table_->reloadData();
+    table_->scrollToRowAtIndexPath({0, 0}, LQTableViewScrollPosition::Top, false);
 }
 
 void LQLyricListView::reload() {
@@ -141,8 +142,10 @@ void LQLyricListView::seekTimestamp(double ms) {
 }
 
 void LQLyricListView::scrollToCurrentRow(bool animated) {
-    if (currentRow_ >= 0)
-        table_->scrollToRowAtIndexPath({0, int(currentRow_)}, LQTableViewScrollPosition::Middle, animated);
+    // Before the first line, the beginning. A text without times stays where the listener reads.
+    if (isTimed_)
+        table_->scrollToRowAtIndexPath({0, int(std::max<qsizetype>(currentRow_, 0))},
+                                       LQTableViewScrollPosition::Middle, animated);
 }
 
 void LQLyricListView::styleRow(Cell& cell, qsizetype row) const {

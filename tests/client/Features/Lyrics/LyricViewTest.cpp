@@ -128,6 +128,36 @@ TEST_F(LyricControllersTest, SayWhyThereIsNoLyric) {
     }
 }
 
+TEST_F(LyricControllersTest, ASongBeginsBeforeItsFirstLine) {
+    const auto isAtTheBeginning = [this] {
+        const auto rows = lines.findChildren<const LQLyricItemView*>();
+        return line.lyricItemView()->text() == "Pelora音乐·听见每一首歌" &&
+               std::ranges::any_of(rows, [this](const auto* row) {
+                   return row->isVisible() && row->text() == "猫在等末班的车" &&
+                          row->mapTo(&lines, QPoint()).y() >= 0;
+               });
+    };
+    for (const char* const song : {"1005", "1008", "1005"}) { // at last with a lyric that is there already
+        player.playWithSongIds({song}, "mainlist");
+        playing();
+        engine->position = 30'000;
+        ASSERT_TRUE(QTest::qWaitFor([&] { return tinted().size() == 1; }));
+        ASSERT_FALSE(isAtTheBeginning());
+    }
+    player.playWithSongIds({"1008"}, "mainlist");
+    playing();
+    engine->position = 30'000;
+    player.playWithSongIds({"1005"}, "mainlist");
+    playing();
+    EXPECT_TRUE(QTest::qWaitFor(isAtTheBeginning, 1000));
+
+    engine->position = 30'000;
+    ASSERT_TRUE(QTest::qWaitFor([&] { return tinted().size() == 1; }));
+    QTest::qWait(600);    // the list glides
+    engine->position = 0; // the song is repeated
+    EXPECT_TRUE(QTest::qWaitFor(isAtTheBeginning, 1000));
+}
+
 TEST_F(LyricControllersTest, FollowTheSong) {
     player.playWithSongIds({"1005"}, "mainlist"); // a line every four seconds
     playing();
