@@ -17,7 +17,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    QImage blurred_; // small
+    QImage small_;
     QColor veil_;
     QPixmap ground_; // as large as the view
 };

@@ -12,7 +12,7 @@ SongCover::SongCover(QWidget* parent) : LQImageView(parent) {
 }
 
 void SongCover::viewDidChangeStyle() {
-    setBackgroundColor(LQStyle::currentStyle()->CC3);
+    setBackgroundColor(LQStyle::currentStyle()->CC4);
 }
 
 void SongCover::paintEvent(QPaintEvent* event) {
