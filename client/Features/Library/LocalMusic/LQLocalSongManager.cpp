@@ -234,6 +234,7 @@ LQLocalSongManager::importFiles(const QStringList& paths, int cancelledBefore,
     QList<Imported> songs(paths.size());
     QHash<QString, Song> fresh; // by path: two of the files may be one recording
     for (const QString& path : paths) {
+        begin(path); // comparing it with one of that name takes its time, too
         const Place place = placeFor(path, taken);
         Imported& import = songs[places.size()];
         places << place;

@@ -8,7 +8,6 @@
 LQMultiLineLyricVC::LQMultiLineLyricVC(QWidget* parent)
     : LQView(parent), lyricView_(new LQLyricListView(this)), tipsLabel_(new LQLabel(this)) {
     tipsLabel_->setAlignment(Qt::AlignCenter);
-    tipsLabel_->setTextColor(Qt::lightGray);
     auto* const layout = new QStackedLayout(this);
     layout->addWidget(lyricView_);
     layout->addWidget(tipsLabel_);
@@ -16,6 +15,12 @@ LQMultiLineLyricVC::LQMultiLineLyricVC(QWidget* parent)
     connect(&dataSource_, &LQLyricDataSource::tick, lyricView_, &LQLyricListView::seekTimestamp);
     connect(&dataSource_, &LQLyricDataSource::loadStatusChanged, this, &LQMultiLineLyricVC::updateLoadStatus);
     dataSource_.bindMainPlayer();
+}
+
+void LQMultiLineLyricVC::setStyle(const LQLyricListView::Style& style) {
+    lyricView_->setStyle(style);
+    tipsLabel_->setFont(style.font);
+    tipsLabel_->setTextColor(style.normalColor);
 }
 
 void LQMultiLineLyricVC::updateLoadStatus() {

@@ -10,6 +10,7 @@ public:
     explicit LQMultiLineLyricVC(QWidget* parent = nullptr);
 
     LQLyricListView* lyricView() const { return lyricView_; }
+    void setStyle(const LQLyricListView::Style& style);
 
 protected:
     void showEvent(QShowEvent* event) override;

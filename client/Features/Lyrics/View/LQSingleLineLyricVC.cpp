@@ -11,7 +11,12 @@ LQSingleLineLyricVC::LQSingleLineLyricVC(QWidget* parent)
     lyricItemView_->setOpenedTranslate(true);
     lyricItemView_->setInOneLine(true);
 
-    connect(&dataSource_, &LQLyricDataSource::tick, this, &LQSingleLineLyricVC::showCurrentRow);
+    connect(&dataSource_, &LQLyricDataSource::tick, this, [this] {
+        if (dataSource_.sentenceForCurrTimestamp())
+            showCurrentRow();
+        else
+            updateLoadStatus(); // the song begins again
+    });
     connect(&dataSource_, &LQLyricDataSource::loadStatusChanged, this,
             &LQSingleLineLyricVC::updateLoadStatus);
     dataSource_.bindMainPlayer();

@@ -36,6 +36,7 @@ LQFullScreenModePlayerView::LQFullScreenModePlayerView(QWidget* parent)
     downloadBtn_->setToolTip(u"下载"_s);
     resize(panel);
     auto* const cover = new CoverOnDisk(coverSide, 0.7, this);
+    cover->setAlwaysDark();
     cover->move(width() - cover->width(), 0);
     connect(cover, &CoverOnDisk::coverChanged, this, &LQFullScreenModePlayerView::coverChanged);
 

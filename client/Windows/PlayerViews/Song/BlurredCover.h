@@ -17,6 +17,8 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
+    void makeGround();
+
     QImage small_;
     QColor veil_;
     QPixmap ground_; // as large as the view

@@ -1,4 +1,4 @@
-#include "CacheFixture.h"
+#include "UpdatesFixture.h"
 
 #include "WebCache/Reader/PlinthAppReader.h"
 #include "WebCache/Update/InstallPackage.h"
@@ -11,60 +11,9 @@
 
 #include <latch>
 
-using service::packages::Files;
-using testing::ElementsAre, testing::ElementsAreArray;
+using testing::ElementsAre;
 
 namespace {
-
-class Updates : public CacheFixture {
-protected:
-    Updates() {
-        const QString base = QString::fromStdString(service.baseUrl());
-        settings.appKey = u"20000001"_s;
-        settings.configPrefix = base + u"/biduzuvu/5/gustline/"_s;
-        settings.customsPrefix = base + u"/appconfig/"_s;
-        settings.zipPrefix = settings.zipPreviewPrefix = base + u'/';
-        packages().setVersion("2000");
-    }
-
-    service::WebPackages& packages() { return service.packages(); }
-    void publish(const std::string& name, int seq, const Files& files, unsigned flag = 5,
-                 const std::string& version = "1.0") {
-        packages().publish(name, {seq, version, "//h.example/" + name + '/', files, flag});
-    }
-    // One update from start to end, with all packages that it brings.
-    void update() {
-        settle(); // an update that is under way is enough
-        plinth->update();
-        settle();
-    }
-    // Until nothing is under way.
-    void settle() {
-        EXPECT_TRUE(QTest::qWaitFor([&] { return plinth->operations().isIdle(); }, 20'000));
-    }
-    // "1/0-2000", "app-7.zip"
-    std::vector<std::string> asked() {
-        std::vector<std::string> found;
-        for (const auto& request : service.requests()) {
-            const QString path = QString::fromStdString(request.target);
-            const QStringList parts = path.split(u'/');
-            found.push_back((path.endsWith(".json") && path.contains("gustline") ? parts[4] + u'/' + parts[5]
-                                                                                 : parts.last())
-                                .toStdString());
-        }
-        service.clearRequests();
-        return found;
-    }
-    QByteArray page(const char* path) {
-        return get(u"https://h.example/"_s + QString::fromUtf8(path)).value_or("none");
-    }
-    quint64 installedSeq(const char* name) {
-        const auto app = plinth->store().app(QString::fromUtf8(name));
-        return app ? app->installedSeq : 0;
-    }
-
-    service::DevelopmentService service;
-};
 
 QByteArray hex(const char* digits) {
     return QByteArray::fromHex(digits);
@@ -331,11 +280,22 @@ TEST_F(Updates, WithoutAValidKeyNothingIsFetched) {
     EXPECT_FALSE(service.requests().empty());
 }
 
+TEST_F(Updates, WithoutASignerOnlyShippedPackagesAreThere) {
+    ship({{"a.js", "shipped"}});
+    packages().publish("shop", {8, "1.0", "//h.example/app/", {{"a.js", "new"}}});
+    settings.certificate.clear();
+    start();
+    update();
+    EXPECT_TRUE(service.requests("/app/").empty());
+    EXPECT_FALSE(plinth->updates().updateApp(u"shop"_s));
+    EXPECT_EQ(page("app/a.js"), "shipped");
+}
+
 TEST_F(Updates, ReadersAndDevelopersGetTheLatest) {
     publish("shop", 7, {{"a.js", "a"}});
     start();
     std::stop_source never;
-    EXPECT_FALSE(plinth->updater().update(never.get_token()));
+    EXPECT_FALSE(plinth->updater().update(UpdateTrigger::User, never.get_token()));
     auto reader = std::make_unique<PlinthAppReader>(*plinth, u"shop"_s);
     plinth->updates().update();
     settle();

@@ -183,11 +183,18 @@ TEST_F(Containers, takesInstalledFilesInsteadOfTheNetwork) {
     const service::packages::Files files{
         {"installed", "<title>installed</title><link rel=stylesheet href=/test/s.css>"
                       "<script src=/test/s.js></script><script type=module src=/test/m.js>"
-                      "</script><body>"},
+                      "</script><script type=module>import {one} from './one.js'; import two from './two.js';"
+                      "window.shared = [one, ...await two()]</script><body>"},
         {"second", "<title>second</title>"},
         {"s.css", "body { color: rgb(1, 2, 3) }"},
         {"s.js", "var classic = 1"},
-        {"m.js", "window.module = 1"},
+        {"m.js",
+         "window.module = 1;"
+         "window.LqHybrid = {_handleSuccessMessageFromNative: header => window.answered = header.ticket};"
+         "location.href = 'lqhybrid://event/subscribe?eventName=Any&ticket=5'"},
+        {"one.js", "export const one = {}"},
+        {"two.js", "import{one}from'./one.js'; import {one as same} from \"/test/one.js\";"
+                   "export default async () => [one, same, (await import(`./${'one'}.js`)).one]"},
         {"data.json", "{\"n\": 5}"}};
     for (const auto& [path, content] : service::packages::package(files, place))
         shipped["test/1/" + path] = content;
@@ -216,6 +223,9 @@ TEST_F(Containers, takesInstalledFilesInsteadOfTheNetwork) {
     EXPECT_TRUE(works());
     EXPECT_EQ(run("location.href"), address("installed").toString() + "?stopLogHistory=0");
     EXPECT_EQ(run("origin"), QString::fromStdString(service().baseUrl()));
+    // Modules that import one another are there once, whoever names them.
+    EXPECT_TRUE(waitFor("window.answered == 5 && window.shared?.length == 4"));
+    EXPECT_EQ(run("new Set(shared).size"), 1);
     run("fetch('/test/data.json?x=1').then(r => r.json()).then(d => window.fetched = d.n)");
     EXPECT_TRUE(waitFor("window.fetched == 5"));
     run("document.title = ''");

@@ -69,7 +69,8 @@ const link = (page, id, text) => id > 0 ? h("a", {href: `../${page}/index.html?i
 const favouriteButton = song => h("button.favourite", {click: () => toggleFavourite(song)}, icon("heart"));
 
 function row(song, songs, place, actions) {
-    return h("li.song", {"data-song": song.songId, "data-audio": song.audioId, tabindex: 0, dblclick: () => play(songs, song),
+    return h("li.song", {"data-song": song.songId, "data-audio": song.audioId, tabindex: 0,
+                         dblclick: event => event.target.closest("button") || play(songs, song),
                          keydown: event => event.target === event.currentTarget && event.key === "Enter" &&
                                            play(songs, song)},
              h("span.place", {}, h("i", {}, String(place + 1)), h("span.bars", {}, h("b"), h("b"), h("b")),
