@@ -141,7 +141,7 @@ TEST_F(LyricControllersTest, ASongBeginsBeforeItsFirstLine) {
         player.playWithSongIds({song}, "mainlist");
         playing();
         engine->position = 30'000;
-        ASSERT_TRUE(QTest::qWaitFor([&] { return tinted().size() == 1; }));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return tinted(lines).size() == 1; }));
         ASSERT_FALSE(isAtTheBeginning());
     }
     player.playWithSongIds({"1008"}, "mainlist");
@@ -152,7 +152,7 @@ TEST_F(LyricControllersTest, ASongBeginsBeforeItsFirstLine) {
     EXPECT_TRUE(QTest::qWaitFor(isAtTheBeginning, 1000));
 
     engine->position = 30'000;
-    ASSERT_TRUE(QTest::qWaitFor([&] { return tinted().size() == 1; }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return tinted(lines).size() == 1; }));
     QTest::qWait(600);    // the list glides
     engine->position = 0; // the song is repeated
     EXPECT_TRUE(QTest::qWaitFor(isAtTheBeginning, 1000));
