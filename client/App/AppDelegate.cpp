@@ -196,6 +196,7 @@ void AppDelegate::connectNavigationBar(LQNavigationVC& bar) {
 
 void AppDelegate::enterOrExitMiniMode() {
     miniMode_.enterOrExit(player().currentSong() != nullptr);
+    mainMenu_->setWindow(&miniMode_.currentWindow());
 }
 
 QWidget* AppDelegate::makeMiniPlayer() {
@@ -243,9 +244,11 @@ void AppDelegate::open(const QStringList& addresses) {
     if (files.isEmpty())
         return;
     const auto play = [](const LQLocalSongManager::Songs& songs) {
+        auto& lists = LQPlaylistManager::sharedInstance();
+        if (lists.activeList()->type() == LQSongPlaylist::Radio) // takes nobody's songs
+            lists.activePlaylistByIdentifier(u"mainlist"_s);
         // The queue stays, and goes on after them.
-        LQPlaylistManager::sharedInstance().activeList()->addSongs(LQSongs(songs.begin(), songs.end()),
-                                                                   LQSongPlaylist::Next);
+        lists.activeList()->addSongs(LQSongs(songs.begin(), songs.end()), LQSongPlaylist::Next);
         player().playWithAudioId(songs[0]->audioId);
     };
     if (QFileInfo(files[0]).isDir())
@@ -271,7 +274,8 @@ void AppDelegate::showSettings(const QString& control) {
         enterOrExitMiniMode();
     if (container_->immersivePlayerPresented())
         container_->showOrHiddenImmersivePlayerVC();
-    exec("lqcommand://showSetting", {{u"logHistory"_s, true}});
+    if (window_.contentView() == container_) // the full screen has only the player
+        exec("lqcommand://showSetting", {{u"logHistory"_s, true}});
 }
 
 QWidget& AppDelegate::settingsPage() {

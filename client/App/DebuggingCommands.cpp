@@ -6,11 +6,11 @@
 #include "Desktop/Debug/LQDebugManager.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Statistics/LQStatistics.h"
+#include "Widgets/Alert/LQAlert.h"
 #include "Widgets/HUD/LQToast.h"
 #include "Widgets/Window/LQWindow.h"
 
 #include <QDesktopServices>
-#include <QInputDialog>
 
 using namespace Qt::StringLiterals;
 
@@ -45,20 +45,17 @@ LQFunctionRouteCommand::Operation setEnvironment(LQEnvironment::Type type) {
 // Checks once for an update at another address than the usual one.
 void setUpgradeUrl() {
     static QString lastUpgradeUrl;
-    QInputDialog dialog;
-    dialog.setLabelText(u"输入更新地址"_s);
-    dialog.setTextValue(lastUpgradeUrl);
-    dialog.setOkButtonText(u"检查更新"_s);
-    dialog.setCancelButtonText(u"取消"_s);
-    if (dialog.exec() != QDialog::Accepted || dialog.textValue().isEmpty())
-        return;
-    const QUrl url = LQURLUtils::URLWithUnicodeString(dialog.textValue());
-    if (!url.scheme().startsWith("http"_L1) || !url.path().endsWith(".xml"_L1))
-        return LQToast::show(u"地址格式错误"_s);
-    lastUpgradeUrl = dialog.textValue();
-    LQEnvironment::environment().setUpgradeFeedsUrl(lastUpgradeUrl);
-    AppDelegate::current().checkForUpdate(false);
-    LQEnvironment::environment().setUpgradeFeedsUrl({});
+    LQAlert::askText(u"输入更新地址"_s, lastUpgradeUrl, u"检查更新"_s, [](const QString& text) {
+        if (text.isEmpty())
+            return;
+        const QUrl url = LQURLUtils::URLWithUnicodeString(text);
+        if (!url.scheme().startsWith("http"_L1) || !url.path().endsWith(".xml"_L1))
+            return LQToast::show(u"地址格式错误"_s);
+        lastUpgradeUrl = text;
+        LQEnvironment::environment().setUpgradeFeedsUrl(text);
+        AppDelegate::current().checkForUpdate(false);
+        LQEnvironment::environment().setUpgradeFeedsUrl({});
+    });
 }
 
 class LQDebuggingCommand : public LQFunctionRouteCommand {

@@ -18,6 +18,11 @@ QList<MenuItem*> makeItems(std::vector<MenuRow> rows, QWidget* window, QObject* 
 MainMenu::MainMenu(std::vector<MenuRow> rows, QWidget* window)
     : QObject(window), items_(makeItems(std::move(rows), window, this)), hotKeys_(items_) {}
 
+void MainMenu::setWindow(QWidget* window) const {
+    for (MenuItem* const item : items_)
+        item->setWindow(window);
+}
+
 void MainMenu::popUp(const QPoint& globalPosition) const {
     LQMenu menu;
     for (const MenuItem* const item : items_) {

@@ -9,8 +9,8 @@ class QWidget;
 class MainMenu : public QObject {
     Q_OBJECT
 public:
-    // The keys work as long as `window` exists.
     MainMenu(std::vector<MenuRow> rows, QWidget* window);
+    void setWindow(QWidget* window) const; // see MenuItem
 
     LQKeyEquivalentManager& hotKeys() { return hotKeys_; }
     void popUp(const QPoint& globalPosition) const;

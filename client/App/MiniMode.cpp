@@ -28,8 +28,12 @@ void MiniMode::bringUp(QWidget& window) {
     window.activateWindow();
 }
 
+QWidget& MiniMode::currentWindow() const {
+    return on_ ? *miniWindow_ : mainWindow_;
+}
+
 void MiniMode::showCurrentWindow() {
-    bringUp(on_ ? *miniWindow_ : mainWindow_);
+    bringUp(currentWindow());
 }
 
 void MiniMode::enterOrExit(bool hasSong) {

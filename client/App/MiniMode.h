@@ -19,7 +19,8 @@ public:
     bool isVisible() const; // it can be closed and still be on
     // Refuses while there is no song.
     void enterOrExit(bool hasSong);
-    // Whichever window is the visible one, to the front.
+    QWidget& currentWindow() const; // whichever is the visible one
+    // To the front with it.
     void showCurrentWindow();
 
     // Half of the window, both ways, has to be on one screen.

@@ -280,7 +280,7 @@ void LQSongDownloadManager::handToEngine(const Task& task) {
         return self && tasks_.contains(task) && task->url == url;
     };
     downloader_.download(
-        {task->url, SongFilePath::temporary(*task->song)},
+        {task->url, SongFilePath::fetching(task->songId)},
         [=](const LQDownloadFileInfo&, double fraction) {
             if (isCurrent())
                 task->progress = fraction;
@@ -304,11 +304,12 @@ void LQSongDownloadManager::completed(const Task& task, const LQDownloadFileInfo
     task->importing = true;
     task->taskStatus = Downloading; // also if it was paused at the last byte
     task->progress = 1;
-    worker_.async([this, self = QPointer(this), task, path = file.diskFilePath] {
-        const bool succeeded = needs_->importSong(task->song, path);
+    worker_.async([this, self = QPointer(this), task, fetched = file.diskFilePath] {
+        const QString path = SongFilePath::importing(*task->song);
+        const bool succeeded = QFile::rename(fetched, path) && needs_->importSong(task->song, path);
         if (succeeded)
             needs_->forget(task->songId);
-        QFile::remove(path);
+        QDir(QFileInfo(path).path()).removeRecursively();
         platform::runOnMainThread([=, this] {
             if (self && tasks_.contains(task)) // all may have been removed
                 imported(task, succeeded);

@@ -40,8 +40,14 @@ QString folder() {
     return platform::paths::clientApplicationSupport() + u"/Tmp/songs"_s;
 }
 
-QString temporary(const LQRemoteSong& song) {
-    const QString own = folder() + u'/' + QString::number(song.songId);
+QString fetching(qint64 songId) {
+    QDir().mkpath(folder());
+    return folder() + u'/' + QString::number(songId);
+}
+
+QString importing(const LQRemoteSong& song) {
+    const QString own = folder() + u"/import"_s;
+    QDir(own).removeRecursively();
     QDir().mkpath(own);
     return own + u'/' + fileName(song.singers, song.songName, song.fileFormat);
 }

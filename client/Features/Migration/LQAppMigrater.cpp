@@ -34,7 +34,7 @@ QString copyOf(const QString& item) {
     return ownFolder() + item + u".migrating"_s;
 }
 
-// There when all copies are whole.
+// There when all copies are whole, until the client lives on them.
 QString marker() {
     return ownFolder() + u"migration.ready"_s;
 }
@@ -67,13 +67,12 @@ bool setState(State state) {
     return store().setObject(int(state), u"70500"_s);
 }
 
-// The order counts: with the marker, the next start takes the copies.
+// With the marker, the next start takes the copies; without it, all begins anew.
 bool prepare() {
     QFile ready(marker());
-    if (copyItems() && setState(Copied) && ready.open(QIODevice::WriteOnly))
+    if (copyItems() && ready.open(QIODevice::WriteOnly))
         return true;
     removeCopies();
-    setState(NotExamined);
     return false;
 }
 
@@ -94,7 +93,8 @@ void LQAppMigrater::finish() {
         if (!QDir().rename(copyOf(item), place))
             return;
     }
-    QFile::remove(marker());
+    if (setState(Copied))
+        QFile::remove(marker());
 }
 
 void LQAppMigrater::migrateWithCompletion(const std::function<void(bool)>& completion,
@@ -108,7 +108,7 @@ void LQAppMigrater::migrateWithCompletion(const std::function<void(bool)>& compl
         LQToast::show(u"欢迎使用新版本！"_s);
         setState(Finished);
     }
-    if (state > NotExamined)
+    if (state > NotExamined || QFile::exists(marker()))
         return answer(false);
     const bool complete =
         ownFolder() != earlierFolder() &&

@@ -32,6 +32,9 @@ QString pageOrCurrent(const QString& page) {
 
 void LQStatistics::setup() {
     using platform::ApplicationLifecycle;
+    ZKAnalytics::getInstance().setIdentity({.appKey = LQServiceSettings::appKey,
+                                            .secret = LQServiceSettings::statisticsSecret,
+                                            .channel = LQEnvironment::environment().channelID()});
     ZKAnalytics::getInstance().setSink(
         std::make_shared<EventFile>(platform::paths::clientApplicationSupport() + u"/statistics.jsonl"_s));
     ApplicationLifecycle& application = ApplicationLifecycle::instance();

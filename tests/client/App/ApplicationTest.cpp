@@ -15,6 +15,7 @@
 #include "Player/Playlist/LQSongPlaylist.h"
 #include "Player/Queue/LQPlaylistManager.h"
 #include "Player/Queue/LQPlaylistStorageService.h"
+#include "Player/Radio/LQRadioPlaylist.h"
 #include "Player/Service/LQPlayerService.h"
 #include "PlayerViews/FullScreen/LQFullScreenModeVC.h"
 #include "PlayerViews/Mini/LQMiniModeView.h"
@@ -218,6 +219,12 @@ TEST_F(ApplicationTest, OpensFilesFoldersAndLinks) {
     EXPECT_TRUE(shell.exportExecuteLog().mid(before).contains("pelora://none"));
     EXPECT_FALSE(shell.exportExecuteLog().mid(before).contains("lqcommand://player/next"));
     EXPECT_EQ(LQPlaylistManager::sharedInstance().activeList()->numberOfItems(), 2);
+
+    const auto radio = std::make_shared<LQRadioPlaylist>(u"private"_s, QVariantMap());
+    LQPlaylistManager::sharedInstance().activePlaylist(radio); // lets nobody add to it
+    app.open({folder.filePath("b.mp3")});
+    until([&] { return player.currentSong() && player.currentSong()->songName == "b"_L1; });
+    EXPECT_EQ(LQPlaylistManager::sharedInstance().activeList(), queue);
 }
 
 TEST_F(ApplicationTest, VolumeStopsAtItsEnds) {
@@ -294,6 +301,11 @@ TEST_F(ApplicationTest, TheMiniWindowTakesTheMainOnesPlaceWhileThereIsASong) {
     QEnterEvent enter({5, 5}, {5, 5}, {5, 5});
     QApplication::sendEvent(mini, &enter);
     EXPECT_TRUE((*next)->isVisible());
+    // The menu's keys work here too.
+    ASSERT_TRUE(QTest::qWaitForWindowActive(mini->window()));
+    QTest::keyClick(mini->window()->windowHandle(), Qt::Key_S, Qt::ControlModifier);
+    EXPECT_TRUE(app.window().isVisible());
+    app.enterOrExitMiniMode();
     (*close)->click(); // the music goes on without a window
     EXPECT_FALSE(mini->isVisible());
     app.showMainWindow(); // as a second start does

@@ -30,7 +30,8 @@ public:
 LQQRCodeLoginVC::LQQRCodeLoginVC(QWidget* parent)
     : QWidget(parent), title_(new LQPrimaryLabel), hint_(new LQSecondaryLabel), code_(new LQImageView),
       cover_(new Cover(code_)), state_(new LQPrimaryLabel(cover_)),
-      renewButton_(new LQPrimaryButton(u"刷新"_s, cover_)) {
+      renewButton_(new LQPrimaryButton(u"刷新"_s, cover_)),
+      rescanLink_(new LQTertiaryLinkLabel(u"重新扫码"_s)) {
     title_->setTextStyle(u"FB16"_s);
     code_->setFixedSize(side, side);
     code_->setImageSize({side, side});
@@ -50,9 +51,14 @@ LQQRCodeLoginVC::LQQRCodeLoginVC(QWidget* parent)
     rows->setSpacing(16);
     rows->addWidget(title_, 0, Qt::AlignCenter);
     rows->addWidget(code_, 0, Qt::AlignCenter);
-    rows->addWidget(hint_, 0, Qt::AlignCenter);
+    auto* const next = new QHBoxLayout;
+    next->addWidget(hint_);
+    next->addWidget(rescanLink_);
+    rows->addLayout(next);
+    rows->setAlignment(next, Qt::AlignCenter);
 
     connect(renewButton_, &QAbstractButton::clicked, this, &LQQRCodeLoginVC::renew);
+    connect(rescanLink_, &LQLinkLabel::clicked, this, &LQQRCodeLoginVC::renew);
     connect(&detectTimer_, &QTimer::timeout, this, &LQQRCodeLoginVC::query);
     platform::NotificationCenter::defaultCenter().addObserver(this, LQAccountLoginDismissNotification,
                                                               [this](const auto&) { stopDetect(); });
@@ -108,6 +114,7 @@ void LQQRCodeLoginVC::handleState(int state, const LQHTTPAuthToken& signIn) {
     cover_->setVisible(expired || confirmed);
     state_->setText(expired ? u"二维码已失效"_s : u"登录成功"_s);
     renewButton_->setVisible(expired);
+    rescanLink_->setVisible(scanned);
     if (state >= 10002 && state <= LQLoginRepo::QRCodeConfirmed)
         stopDetect();
     used_ = used_ || expired || confirmed;

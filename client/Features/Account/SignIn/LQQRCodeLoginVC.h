@@ -8,6 +8,7 @@
 
 class LQImageView;
 class LQLabel;
+class LQLinkLabel;
 class LQPrimaryButton;
 
 // A code to scan with the phone. While it shows, the panel asks once a second
@@ -40,4 +41,5 @@ private:
     LQView* cover_; // over a code that doesn't count any more
     LQLabel* state_;
     LQPrimaryButton* renewButton_;
+    LQLinkLabel* rescanLink_; // once a phone has scanned it, for another one
 };

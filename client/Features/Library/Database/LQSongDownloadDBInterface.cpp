@@ -16,7 +16,9 @@ void logFailure(const UlvoDBExecResult& result) {
 
 QList<LQSongDownloadDBModel> LQSongDownloadDBInterface::fetchDownloadInfos() {
     QList<LQSongDownloadDBModel> models;
-    auto rows = musicDatabase().execQuery(u"select * from "_s + LQSongDownloadDBModel::tableName()).resultSet;
+    auto rows = musicDatabase()
+                    .execQuery(u"select * from %1 order by rowid"_s.arg(LQSongDownloadDBModel::tableName()))
+                    .resultSet;
     while (rows.next())
         models << LQSongDownloadDBModel(rows.resultDictionary());
     return models;

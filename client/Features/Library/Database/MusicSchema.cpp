@@ -15,7 +15,8 @@ struct Table {
 
 // ref_type says why a song's row is there: 0 from a version without it, 1 downloaded,
 // 2 in the saved play queue. A queue may hold one song several times, and
-// so list_items has no key.
+// so list_items has no key. Downloads are numbered as they are added, not by song_id:
+// that is the order in which they come back.
 const Table tables[] = {
     {u"song_info"_s,
      u"ref_type integer default 0, song_id integer, song_name text, album_id integer, singers text, "
@@ -34,8 +35,8 @@ const Table tables[] = {
      u"auto_id integer primary key, user_id integer, list_type integer, list_id integer, list_name text, "
      "item_count integer, local_audio_count integer, sync_status integer, gmt_modify integer, "
      "sync_token integer, cover_url text, author_name text"_s},
-    {u"download_info"_s, u"song_id integer primary key, quality integer, file_url text, file_size integer, "
-                         "task_status integer"_s},
+    {u"download_info"_s, u"song_id integer, quality integer, file_url text, file_size integer, "
+                         "task_status integer, unique(song_id)"_s},
     {u"list_items"_s,
      u"list_auto_id integer, item_id integer, item_type integer, list_id integer, source_type integer, "
      "pos_index integer, gmt_play integer, sync_op integer, gmt_modify real, custom_flags integer, "

@@ -51,7 +51,7 @@ const QStringList& LQLocalSongFileManager::allowedFileTypes() {
 }
 
 bool LQLocalSongFileManager::isAllowed(const QString& path) {
-    return allowedFileTypes().contains(QFileInfo(path).suffix());
+    return allowedFileTypes().contains(QFileInfo(path).suffix().toLower());
 }
 
 QStringList LQLocalSongFileManager::audioFilesIn(const QString& folder, bool recursive) {
@@ -69,7 +69,7 @@ QByteArray LQLocalSongFileManager::readAudioFile(const QString& path, LQLocalSon
     LQTagLibWrapper tags(path);
     tags.readFile();
     const auto or_ = [](const QString& text, const QString& otherwise) {
-        return text.isEmpty() ? otherwise : text;
+        return text.trimmed().isEmpty() ? otherwise : text;
     };
     song.songName = or_(tags.texts.title, QFileInfo(path).fileName().section(u'.', 0, 0));
     song.artistName = song.singers = or_(tags.texts.artist, u"未知艺人"_s);

@@ -4,11 +4,9 @@
 #include "LQLocalMusic.h"
 #include "Library/Files/LQLocalSongFileManager.h"
 #include "Shell/Command/LQCommandManager.h"
-#include "Widgets/Window/LQWindow.h"
+#include "Widgets/FilePanel/LQFilePanel.h"
 #include "platform/FileManager.h"
 #include "platform/Paths.h"
-
-#include <QFileDialog>
 
 using namespace Qt::StringLiterals;
 
@@ -23,30 +21,16 @@ LQLocalSongManager& manager() {
     return LQLocalSongManager::sharedInstance();
 }
 
-QStringList choose(QFileDialog::FileMode mode) {
-    // Only Qt's own dialog calls its button as it is told.
-    QFileDialog dialog(LQWindow::keyWindow(), u"导入"_s, platform::paths::music());
-    dialog.setOption(QFileDialog::DontUseNativeDialog);
-    dialog.setOption(QFileDialog::DontResolveSymlinks);
-    dialog.setFileMode(mode);
-    for (const auto& [label, text] : {std::pair{QFileDialog::LookIn, u"位置"_s},
-                                      {QFileDialog::FileName, u"名称"_s},
-                                      {QFileDialog::FileType, u"类型"_s},
-                                      {QFileDialog::Accept, u"导入"_s},
-                                      {QFileDialog::Reject, u"取消"_s}})
-        dialog.setLabelText(label, text);
-    if (mode == QFileDialog::ExistingFiles)
-        dialog.setNameFilter(u"*."_s + LQLocalSongFileManager::allowedFileTypes().join(u" *."_s));
-    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
-}
-
 void importFile(const QVariantMap&) {
-    if (const QStringList files = choose(QFileDialog::ExistingFiles); !files.isEmpty())
+    const LQFilePanel panel{u"导入"_s, platform::paths::music(), LQLocalSongFileManager::allowedFileTypes(),
+                            true};
+    if (const QStringList files = panel.choose(); !files.isEmpty())
         manager().importAudioFiles(files);
 }
 
 void importFolder(const QVariantMap&) {
-    if (const QStringList folders = choose(QFileDialog::Directory); !folders.isEmpty())
+    const LQFilePanel panel{u"导入"_s, platform::paths::music()};
+    if (const QStringList folders = panel.choose(); !folders.isEmpty())
         manager().importAudioWithDirectory(folders[0]);
 }
 

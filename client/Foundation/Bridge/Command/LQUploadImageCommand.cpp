@@ -2,12 +2,11 @@
 
 #include "Base/Environment/LQServiceSettings.h"
 #include "Gateway/LQHTTPManager.h"
+#include "Widgets/FilePanel/LQFilePanel.h"
 
-#include <QApplication>
 #include <QCryptographicHash>
 #include <QDateTime>
 #include <QFile>
-#include <QFileDialog>
 #include <QFileInfo>
 #include <QHttpMultiPart>
 #include <QMimeDatabase>
@@ -24,12 +23,10 @@ QVariantMap reason(const QString& text) {
 }
 
 QString chooseFile() {
-    QFileDialog dialog(QApplication::activeWindow());
-    dialog.setDirectory(QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
-    dialog.setFileMode(QFileDialog::ExistingFile);
-    dialog.setNameFilter(u"*.png *.jpg *.jpeg"_s);
-    dialog.setLabelText(QFileDialog::Accept, u"上传"_s);
-    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+    const LQFilePanel panel{u"上传"_s,
+                            QStandardPaths::writableLocation(QStandardPaths::PicturesLocation),
+                            {u"png"_s, u"jpg"_s, u"jpeg"_s}};
+    return panel.choose().value(0);
 }
 
 QString objectKey(const QString& folder, const QString& fileName) {

@@ -3,10 +3,10 @@
 #include "Base/Core/LQLogFactory.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "Shell/LQCommandURL.h"
+#include "Widgets/FilePanel/LQFilePanel.h"
 #include "platform/MainThread.h"
 
 #include <QFile>
-#include <QFileDialog>
 #include <QStandardPaths>
 #include <QUuid>
 #include <QWebEngineNewWindowRequest>
@@ -135,7 +135,8 @@ void PontelWebPage::javaScriptAlert(const QUrl&, const QString& message) {
 }
 
 QStringList PontelWebPage::chooseFiles(FileSelectionMode, const QStringList&, const QStringList&) {
-    const QString file =
-        QFileDialog::getOpenFileName(QApplication::activeWindow(), {}, {}, u"*.jpeg *.jpg *.png *.gif"_s);
-    return file.isEmpty() ? QStringList() : QStringList{file};
+    return LQFilePanel{u"选择图片"_s,
+                       QStandardPaths::writableLocation(QStandardPaths::PicturesLocation),
+                       {u"jpeg"_s, u"jpg"_s, u"png"_s, u"gif"_s}}
+        .choose();
 }

@@ -1,6 +1,7 @@
 #include "LQAlert.h"
 
 #include "LQAlertView.h"
+#include "Widgets/Form/LQInput.h"
 #include "Widgets/Href/LQCommon.h"
 #include "Widgets/Image/LQImageUtils.h"
 #include "Widgets/Label/LQStyledLabels.h"
@@ -60,6 +61,8 @@ void show(const LQAlertView::Content& content, QWidget* body) {
     LQWindow window(LQWindow::Modal);
     window.setWindowTitle(content.title);
     window.setContentView(new LQAlertView(content, body));
+    if (QWidget* const first = body->focusProxy())
+        first->setFocus();
     window.show();
 }
 
@@ -104,6 +107,23 @@ void LQAlert::showNews(const QString& message, const QString& title, const QStri
     content.cancelTitle = cancelTitle;
     content.closeAction = closeAction;
     show(content, messageView(message));
+}
+
+void LQAlert::askText(const QString& title, const QString& text, const QString& confirmTitle,
+                      const std::function<void(const QString& text)>& confirmAction) {
+    auto* const body = new QWidget;
+    auto* const input = new LQInput(body);
+    input->setText(text);
+    input->setFixedHeight(40);
+    auto* const layout = new QGridLayout(body);
+    layout->setContentsMargins({});
+    layout->addWidget(input);
+    auto content = tips(title, confirmTitle, [=] { confirmAction(input->text()); });
+    content.image = {};
+    content.displaysImageAheadTitle = true;
+    content.size.setHeight(260);
+    body->setFocusProxy(input);
+    show(content, body);
 }
 
 void LQAlert::registerWebViewFactory(std::function<QWidget*(const QUrl&)> factory) {

@@ -25,6 +25,10 @@ public:
     static void showNews(const QString& message, const QString& title, const QString& cancelTitle,
                          const QString& confirmTitle, const Action& confirmAction, const Action& closeAction);
 
+    // A line of text to give, beginning with this one.
+    static void askText(const QString& title, const QString& text, const QString& confirmTitle,
+                        const std::function<void(const QString& text)>& confirmAction);
+
     // One page to read, such as the terms of use.
     static void showWebContentWithURL(const QUrl& url);
     // Makes the view for that page. The module that owns the page engine

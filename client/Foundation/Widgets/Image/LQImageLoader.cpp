@@ -1,11 +1,11 @@
 #include "LQImageLoader.h"
 
+#include "PictureCache.h"
 #include "platform/MainThread.h"
 #include "platform/Paths.h"
 #include "platform/SerialQueue.h"
 
 #include <QCoreApplication>
-#include <QNetworkDiskCache>
 #include <QNetworkReply>
 
 using namespace Qt::StringLiterals;
@@ -25,7 +25,7 @@ LQImageLoader& LQImageLoader::sharedInstance() {
 }
 
 LQImageLoader::LQImageLoader() : QObject(qApp), memory_(memoryKilobytes) {
-    auto* const disk = new QNetworkDiskCache(&network_);
+    auto* const disk = new PictureCache(&network_);
     disk->setCacheDirectory(platform::paths::clientApplicationSupport() + u"/ImageCache"_s);
     disk->setMaximumCacheSize(diskBytes);
     network_.setCache(disk);
@@ -52,7 +52,6 @@ void LQImageLoader::load(QObject* owner, const QUrl& url, Completion completion)
 
 void LQImageLoader::start(const QUrl& url) {
     QNetworkRequest request(url);
-    // Pictures never change under their URL.
     request.setTransferTimeout(int(mostSilence.count()));
     request.setAttribute(QNetworkRequest::CacheLoadControlAttribute, QNetworkRequest::PreferCache);
     QNetworkReply* const reply = network_.get(request);

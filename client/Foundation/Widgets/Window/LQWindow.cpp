@@ -240,9 +240,12 @@ void LQWindow::showEvent(QShowEvent* event) {
 void LQWindow::hideEvent(QHideEvent* event) {
     QWidget::hideEvent(event);
     updateBlur();
-    if (event->spontaneous() || !modalLoop_)
+    if (event->spontaneous())
         return;
-    modalLoop_->quit();
+    if (modalLoop_)
+        modalLoop_->quit();
+    else if (kind_ == Modal) // the desktop brings it there by itself, or another application has it
+        nextKeyWindow() = parentOfChild_;
     if (QWidget* const previous = std::exchange(previousKeyWindow_, nullptr))
         handKeyboardTo(previous);
 }

@@ -57,6 +57,11 @@ MenuItem::~MenuItem() {
     delete shortcut_;
 }
 
+void MenuItem::setWindow(QWidget* window) {
+    if (shortcut_)
+        shortcut_->setParent(window);
+}
+
 QKeySequence MenuItem::keys() const {
     return shortcut_ ? shortcut_->key() : QKeySequence();
 }

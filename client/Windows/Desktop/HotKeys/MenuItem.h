@@ -30,9 +30,10 @@ struct MenuRow {
 class MenuItem : public QObject {
     Q_OBJECT
 public:
-    // Its keys work in every window of the application, as long as `window` exists.
+    // Its keys work in every window of the application while `window` is visible.
     MenuItem(MenuRow row, QWidget* window, QObject* parent);
     ~MenuItem() override;
+    void setWindow(QWidget* window); // another one is visible now
 
     const MenuRow& row() const { return row_; }
     QString titleForSettings() const { return row_.titleAlias.isEmpty() ? row_.title() : row_.titleAlias; }

@@ -78,6 +78,13 @@ void LQMainWindow::showEvent(QShowEvent* event) {
     windowHandle()->installEventFilter(this);
 }
 
+void LQMainWindow::hideEvent(QHideEvent* event) {
+    QWidget::hideEvent(event);
+    // The desktop chooses a new place for a window that has asked for none.
+    if (!event->spontaneous() && !fillsScreen())
+        windowHandle()->setPosition(windowHandle()->position());
+}
+
 void LQMainWindow::changeEvent(QEvent* event) {
     QWidget::changeEvent(event);
     if (event->type() != QEvent::WindowStateChange)

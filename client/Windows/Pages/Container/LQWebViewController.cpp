@@ -64,8 +64,19 @@ void LQWebViewController::showLoading(const QWebEngineLoadingInfo& loading) {
         loading.status() == QWebEngineLoadingInfo::LoadFailedStatus && loading.errorCode() != aborted;
     if (!failed && loading.status() != QWebEngineLoadingInfo::LoadSucceededStatus)
         return;
+    showUnreachable(failed);
+    if (failed || !HostedPages::contains(webView_->documentUrl()))
+        return;
+    webView_->evaluateJavaScript(u"!!window.pontelScriptFailed && !window.LqHybrid"_s,
+                                 [self = QPointer(this)](const QVariant& isEmpty) {
+                                     if (self && isEmpty.toBool())
+                                         self->showUnreachable(true);
+                                 });
+}
+
+void LQWebViewController::showUnreachable(bool visible) {
     layOut();
-    unreachable_->setVisible(failed);
+    unreachable_->setVisible(visible);
     unreachable_->raise();
 }
 
@@ -145,7 +156,7 @@ bool LQWebViewController::shouldStartLoad(PontelWebView& view, const PontelReque
     }
     if (!shouldLoadPage(url, request.isReload))
         return false;
-    if (!LQWebPreloadService::isResourceInstalled(url))
+    if (!LQWebPreloadService::isResourceInstalled(url) && !LQWebPreloadService::isInstalling())
         return true;
     placeInstalledPage(url);
     return false;

@@ -53,6 +53,7 @@ private:
     void createWebViewIfNeeded();
     void showGround();
     void showLoading(const QWebEngineLoadingInfo& loading);
+    void showUnreachable(bool visible);
     void layOut();
     void updateWebStyle();
 

@@ -29,9 +29,11 @@ static QString cachePath() {
 
 void prepare() {
     // Pages of one site share a process: the next page shows in 70 ms instead
-    // of 180, and each further view costs less memory.
+    // of 180, and each further view costs less memory. And a page that fades in
+    // is painted at once: the engine would hold its first frame, in which nothing
+    // can be seen yet, back for half a second.
     const QByteArray flags = qgetenv("QTWEBENGINE_CHROMIUM_FLAGS");
-    qputenv("QTWEBENGINE_CHROMIUM_FLAGS", flags + " --process-per-site");
+    qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--process-per-site --disable-features=PaintHolding " + flags);
 
     // Forty lines about graphics at every start; QT_LOGGING_RULES brings them back.
     QLoggingCategory::setFilterRules(u"qt.webenginecontext=false"_s);

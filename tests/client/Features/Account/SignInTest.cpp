@@ -8,6 +8,7 @@
 #include "Account/SignIn/LQSignUpVC.h"
 #include "Widgets/Form/LQErrorTipsLabel.h"
 #include "Widgets/Form/LQInput.h"
+#include "Widgets/Label/LQLinkLabel.h"
 #include "Widgets/Menu/LQPopUpButton.h"
 
 namespace {
@@ -80,6 +81,13 @@ TEST_F(SignIn, WithACodeScannedByThePhone) {
     inNextWindow([&](QWidget& window) {
         waitForState(window, "请在手机上确认登录");
         EXPECT_EQ(callsOf(newCode), codes) << "the code was fresh";
+        for (auto* const link : window.findChildren<LQLinkLabel*>()) {
+            if (link->text() == "重新扫码")
+                QTest::mouseClick(link, Qt::LeftButton);
+        }
+        waitForState(window, "扫码登录");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return callsOf(newCode) == codes + 1; }));
+        ++codes;
         phone("state=10004");
         waitForState(window, "二维码已失效");
         const size_t asked = callsOf(codeState);
@@ -186,9 +194,12 @@ TEST_F(SignIn, ByKeyboardAlone) {
         press(Qt::Key_Space);
         ASSERT_TRUE(tabTo("注册账号"));
         press(Qt::Key_Return);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.findChildren<LQPopUpButton*>().size() == 2; }));
         type("13933334444"); // into the first field
         press(Qt::Key_Tab);
         type("123456");
+        const auto* const code = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+        EXPECT_TRUE(code && code->text() == "123456");
         ASSERT_TRUE(tabTo("返回登录"));
         press(Qt::Key_Space);
         press(Qt::Key_Backtab); // from the field that was passed last

@@ -8,6 +8,7 @@
 #include "Gateway/LQHTTPManager.h"
 #include "platform/NotificationCenter.h"
 
+#include <QDir>
 #include <QFile>
 #include <QTest>
 #include <gmock/gmock.h>
@@ -168,6 +169,7 @@ TEST_F(DownloadsTest, ThreeAtATimeAndOnFromWhereItWasPaused) {
     for (int id = 1001; id <= 1005; ++id)
         EXPECT_TRUE(library.songs[id] == song(id)) << id;
     EXPECT_THAT(library.rows, IsEmpty());
+    EXPECT_TRUE(QDir(SongFilePath::folder()).isEmpty());
 }
 
 TEST_F(DownloadsTest, AFailureStaysOneUntilItIsTriedAgain) {
@@ -179,6 +181,7 @@ TEST_F(DownloadsTest, AFailureStaysOneUntilItIsTriedAgain) {
         EXPECT_THAT(told, ElementsAre(std::pair(1001, 1003), std::pair(1001, 1006)));
         EXPECT_THAT(library.songs, IsEmpty());
         EXPECT_EQ(library.rows.size(), 1U);
+        EXPECT_TRUE(QTest::qWaitFor([] { return QDir(SongFilePath::folder()).isEmpty(); }));
         service().clearFaults();
     };
     service().setFault("/audio", {.status = 500});

@@ -118,7 +118,7 @@ TEST_F(AppMigraterTest, CopiesThatCannotBeWholeAreNone) {
     bool migrated = true;
     LQAppMigrater::migrateWithCompletion([&](bool done) { migrated = done; });
     EXPECT_FALSE(migrated);
-    EXPECT_EQ(state.objectForKey("70500"), 0);
+    EXPECT_EQ(state.objectForKey("70500").toInt(), 0);
     LQAppMigrater::finish();
     for (const QString& item : items) {
         EXPECT_EQ(contentOf(item), "own");
@@ -133,6 +133,13 @@ TEST_F(AppMigraterTest, TheNextStartHasTheEarlierData) {
                                          [&](auto) { relaunched = true; });
     ASSERT_TRUE(migrated && relaunched);
     EXPECT_EQ(contentOf("DataBase"), "own") << "while the client still has it open";
+
+    // Killed at the last moment before the copies counted: it begins anew.
+    ASSERT_TRUE(QFile::remove(own + "migration.ready"));
+    LQAppMigrater::finish();
+    migrated = false;
+    LQAppMigrater::migrateWithCompletion([&](bool done) { migrated = done; }, [](auto) {});
+    ASSERT_TRUE(migrated);
 
     // A start that was killed after half of it.
     ASSERT_TRUE(QDir().rename(own + items[0], own + items[0] + ".bak"));

@@ -117,6 +117,14 @@ TEST_F(Statistics, ShowEachEventWhileSomebodyWatches) {
     EXPECT_TRUE(LQStatistics::debugVerificationURL().isEmpty()) << "there is no page to open";
 }
 
+TEST_F(Statistics, TellWhoseEventsTheyAre) {
+    LQStatistics::setup();
+    ZKAnalytics::getInstance().setSink(sink);
+    LQStatistics::commitEvent("one");
+    EXPECT_EQ(last()["appKey"], "20000001");
+    EXPECT_EQ(last()["channel"], "100001");
+}
+
 TEST(EventFile, KeepsOnlyTheLatest) {
     const QTemporaryDir folder;
     const QString path = folder.filePath("events");

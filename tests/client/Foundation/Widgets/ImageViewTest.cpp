@@ -2,8 +2,12 @@
 #include "Widgets/Image/LQImageLoader.h"
 #include "Widgets/Image/LQImageUtils.h"
 #include "Widgets/Image/LQImageView.h"
+#include "Widgets/Image/PictureCache.h"
 
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
 #include <QSignalSpy>
+#include <QTemporaryDir>
 #include <QTest>
 #include <gmock/gmock.h>
 
@@ -70,6 +74,24 @@ TEST_F(ImageViewTest, ASilentServerHasFailed) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return !loaded_.isEmpty(); }, 1500));
     EXPECT_EQ(loaded_, QList<QSize>({QSize(0, 0)}));
     patience = before;
+}
+
+TEST_F(ImageViewTest, AKeptPictureNeedsNoNetwork) {
+    const QTemporaryDir folder;
+    const auto fetch = [&] {
+        QNetworkAccessManager network; // as after a restart
+        auto* const disk = new PictureCache(&network);
+        disk->setCacheDirectory(folder.path());
+        network.setCache(disk);
+        QNetworkReply* const reply = network.get(QNetworkRequest(picture("kept") + "40w_40h_90q_1c_1e.jpg"));
+        QSignalSpy(reply, &QNetworkReply::finished).wait();
+        return reply->readAll();
+    };
+    const QByteArray first = fetch();
+    ASSERT_FALSE(first.isEmpty());
+    service_.setFault("/img/kept", {.status = 503});
+    EXPECT_EQ(fetch(), first);
+    EXPECT_EQ(service_.requests("/img/kept").size(), 1U);
 }
 
 TEST_F(ImageViewTest, OnePictureForManyViewsIsFetchedOnceAndThenKnown) {

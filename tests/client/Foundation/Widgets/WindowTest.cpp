@@ -216,6 +216,16 @@ TEST_F(WindowTest, AMessageOutlivesTheDialogThatItComesFrom) {
     }
 }
 
+TEST_F(WindowTest, AMessageComesWhenASheetHasJustGone) {
+    LQWindow sheet(LQWindow::Modal); // which nobody waits for
+    sheet.setContentView(sizedView());
+    sheet.setParentWindow(&main_);
+    static_cast<QWidget&>(sheet).show();
+    QApplication::setActiveWindow(nullptr); // the desktop hasn't brought the keyboard there yet
+    sheet.close();
+    EXPECT_EQ(LQWindow::keyWindow(), &main_);
+}
+
 TEST_F(WindowTest, ANewToastReplacesTheOldOneAndItsTime) {
     QElapsedTimer time;
     time.start();

@@ -1,5 +1,6 @@
 #include "Pages/Container/UnreachablePageView.h"
 #include "PagesFixture.h"
+#include "Shell/HostedPages.h"
 #include "Widgets/Button/LQStyledButtons.h"
 #include "Widgets/HUD/LQSpinner.h"
 
@@ -17,6 +18,15 @@ TEST_F(Unreachable, aPageIsOfferedAgain) {
     view()->findChild<LQPrimaryButton*>()->click();
     EXPECT_TRUE(wait([&] { return !view()->isVisible(); }));
     EXPECT_TRUE(waitFor("document.title == 'late'"));
+
+    // So is one that came without its scripts, and would stay white.
+    service().setFault("/app/PeloraDesktop/H5App/shared/", {.status = 503});
+    open(HostedPages::page("toplist").toString());
+    ASSERT_TRUE(wait([&] { return view() && view()->isVisible(); }));
+    service().clearFaults();
+    view()->findChild<LQPrimaryButton*>()->click();
+    EXPECT_TRUE(waitFor("window.LqHybrid"));
+    EXPECT_TRUE(wait([&] { return !view()->isVisible(); }));
 
     open("http://127.0.0.1:1234/nobody/listens");
     EXPECT_TRUE(wait([&] { return view() && view()->isVisible(); }));

@@ -219,7 +219,8 @@ TEST(MusicDatabaseTest, ADownloadHasOneRow) {
                 LQSongDownloadDBModel({{"song_id", 5}, {"quality", 3}})});
     const auto stored = fetchDownloadInfos();
     ASSERT_EQ(stored.size(), 2);
-    EXPECT_EQ(stored[0].value("quality"), 3);
+    EXPECT_EQ(stored[0].value("song_id"), 6) << "the order of adding";
+    EXPECT_EQ(stored[1].value("quality"), 3);
     EXPECT_EQ(stored[1].value("task_status"), 0);
     deleteForSongIds({5, 7});
     EXPECT_EQ(fetchDownloadInfos().size(), 1);
