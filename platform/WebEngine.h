@@ -37,7 +37,8 @@ struct WebProfile {
     QString acceptLanguage;
     QList<WebScheme> schemes;
     // Where to get a part of a page from instead; an empty address: nowhere else.
-    // Not asked about pages and frames, nor about requests that send something.
+    // Not asked about what needs its own address, such as frames, nor about requests
+    // that send something.
     std::function<QUrl(const QUrl& url)> replacePart;
     std::function<void(const QNetworkCookie& cookie)> cookieAdded;
 };

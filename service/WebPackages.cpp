@@ -2,36 +2,12 @@
 
 #include "DevelopmentService.h"
 
-#include <QCryptographicHash>
-#include <QFile>
-#include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
-#include <QTemporaryDir>
-
-#include <cryptopp/osrng.h>
-#include <cryptopp/rsa.h>
-#include <zip.h>
-#include <zlib.h>
-
-#include <stdexcept>
 
 namespace service {
 
 namespace {
-
-// What stands between the lines that frame a PEM file.
-QByteArray readPem(const char* name) {
-    QFile file(QStringLiteral(PACKAGES_FOLDER "/") + QLatin1String(name));
-    if (!file.open(QIODevice::ReadOnly))
-        throw std::runtime_error("no key for packages");
-    QByteArray text;
-    for (const QByteArray& line : file.readAll().split('\n')) {
-        if (!line.startsWith("-----"))
-            text += line;
-    }
-    return text;
-}
 
 std::string json(const QJsonObject& object) {
     return QJsonDocument(object).toJson(QJsonDocument::Compact).toStdString();
@@ -45,98 +21,23 @@ QString text(const std::string& value) {
     return QString::fromStdString(value);
 }
 
-QByteArray md5(const std::string& content) {
-    return QCryptographicHash::hash(QByteArray::fromStdString(content), QCryptographicHash::Md5);
-}
-
-std::string bigEndian(unsigned long value) {
-    return {char(value >> 24), char(value >> 16), char(value >> 8), char(value)};
-}
-
 } // namespace
-
-namespace packages {
-
-std::string certificate() {
-    return readPem("signer.crt").toStdString();
-}
-
-std::string sign(const std::string& text) {
-    const QByteArray der = QByteArray::fromBase64(readPem("signer.key"));
-    CryptoPP::RSA::PrivateKey key;
-    CryptoPP::ArraySource source(reinterpret_cast<const CryptoPP::byte*>(der.data()), size_t(der.size()),
-                                 true);
-    key.Load(source);
-    std::string block(key.GetModulus().ByteCount(), '\xff');
-    block[0] = 0;
-    block[1] = 1;
-    block.replace(block.size() - text.size() - 1, std::string::npos, '\0' + text);
-    CryptoPP::AutoSeededRandomPool random;
-    key.CalculateInverse(
-           random, CryptoPP::Integer(reinterpret_cast<const CryptoPP::byte*>(block.data()), block.size()))
-        .Encode(reinterpret_cast<CryptoPP::byte*>(block.data()), block.size());
-    return block;
-}
-
-std::string signedList(const Files& files) {
-    QJsonObject list;
-    for (const auto& [path, content] : files)
-        list.insert(text(path),
-                    QJsonObject{{QStringLiteral("v"), QString::fromLatin1(md5(content).toHex())}});
-    const std::string names = json(list);
-    const std::string signature = sign(md5(names).toHex().toStdString());
-    return names + "|||" + QByteArray::fromStdString(signature).toBase64().toStdString();
-}
-
-std::string zip(const Files& files) {
-    const QTemporaryDir folder;
-    const QString path = folder.filePath(QStringLiteral("a.zip"));
-    const zipFile archive = zipOpen64(QFile::encodeName(path).constData(), APPEND_STATUS_CREATE);
-    for (const auto& [name, content] : files) {
-        const zip_fileinfo info{};
-        zipOpenNewFileInZip64(archive, name.c_str(), &info, nullptr, 0, nullptr, 0, nullptr, Z_DEFLATED,
-                              Z_DEFAULT_COMPRESSION, 0);
-        zipWriteInFileInZip(archive, content.data(), unsigned(content.size()));
-        zipCloseFileInZip(archive);
-    }
-    zipClose(archive, nullptr);
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll().toStdString() : std::string();
-}
-
-std::string hideInPicture(const std::string& archive, unsigned long long seq) {
-    std::string data = "IEND" + md5(archive).toStdString();
-    for (const char c : archive)
-        data += char(c ^ char(seq));
-    const auto checksum = crc32(0, reinterpret_cast<const Bytef*>(data.data()), uInt(data.size()));
-    return "\x89PNG\r\n\x1a\n" + bigEndian(data.size() - 4) + data + bigEndian(checksum);
-}
-
-Files package(Files files, const std::string& mappingUrl, const std::vector<std::string>& removed) {
-    QJsonArray names;
-    for (const auto& name : removed)
-        names.append(text(name));
-    const std::string list = signedList(files);
-    files["app-res.gsc"] = list;
-    files["app-info.gsc"] =
-        json({{QStringLiteral("mappingUrl"), text(mappingUrl)}, {QStringLiteral("removedRes"), names}});
-    return files;
-}
-
-} // namespace packages
 
 WebPackages::WebPackages(DevelopmentService& service) : service_(service) {
     auto& server = service.server();
     server.Get(R"(/biduzuvu/5/gustline/(\d)/.+/settings\.json)", [this](const auto& request, auto& response) {
+        const int kind = std::stoi(request.matches[1]);
         const std::lock_guard lock(mutex_);
-        response.set_content(document(std::stoi(request.matches[1])), "application/json");
+        if (kind == 0 && publishesSite_)
+            takeSite();
+        response.set_content(document(kind), "application/json");
     });
     server.Get(R"(/appconfig/.+/([^/]+)/app\.json)", [this](const auto& request, auto& response) {
         const std::lock_guard lock(mutex_);
         const std::string name = request.matches[1];
         const auto app = apps_.find(name);
         response.set_content(app == apps_.end() ? R"({"i":0})"
-                                                : "{\"" + name + "\":" + appRecord(app->second) + "}",
+                                                : "{\"" + name + "\":" + packages::record(app->second) + "}",
                              "application/json");
     });
     server.Get(R"(/app/([^/]+)/app-(\d+)(-incr)?\.zip)",
@@ -156,6 +57,19 @@ void WebPackages::withdraw(const std::string& name) {
     apps_.erase(name);
 }
 
+void WebPackages::publishSite() {
+    const std::lock_guard lock(mutex_);
+    publishesSite_ = true;
+    settings_ = R"({"configUpdateInterval":1000})"; // a changed page is there at the second reload
+}
+
+void WebPackages::takeSite() {
+    for (auto& [name, app] : packages::site("//127.0.0.1:" + std::to_string(service_.port()))) {
+        version_ = app.version + "000"; // in ms
+        apps_[name] = std::move(app);
+    }
+}
+
 void WebPackages::setVersion(const std::string& version) {
     const std::lock_guard lock(mutex_);
     version_ = version;
@@ -164,13 +78,6 @@ void WebPackages::setVersion(const std::string& version) {
 void WebPackages::setSettings(const std::string& settings) {
     const std::lock_guard lock(mutex_);
     settings_ = settings;
-}
-
-std::string WebPackages::appRecord(const App& app) const {
-    return json({{QStringLiteral("v"), text(app.version)},
-                 {QStringLiteral("s"), app.seq},
-                 {QStringLiteral("t"), qint64(1'700'000'000'000)},
-                 {QStringLiteral("f"), qint64(app.flag)}});
 }
 
 std::string WebPackages::document(int kind) const {
@@ -188,7 +95,7 @@ std::string WebPackages::document(int kind) const {
         if (kind == 6 && app.isOptional)
             apps.insert(text(name), app.seq);
         if (kind == 5 && !app.isOptional)
-            apps.insert(text(name), object(appRecord(app)));
+            apps.insert(text(name), object(packages::record(app)));
         prefixes.insert(text(app.mappingUrl), QJsonObject{{QStringLiteral("*"), text(name)}});
     }
     if (kind == 5 || kind == 6)

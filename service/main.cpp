@@ -1,5 +1,6 @@
 // pelora-service [PORT]: the development service as a program, until it is told to end.
 #include "DevelopmentService.h"
+#include "WebPackages.h"
 
 #include <QGuiApplication>
 
@@ -19,7 +20,8 @@ int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen"); // pictures need fonts, not a display
     const QGuiApplication application(argc, argv);
     try {
-        const service::DevelopmentService service(argc > 1 ? std::atoi(argv[1]) : 8001);
+        service::DevelopmentService service(argc > 1 ? std::atoi(argv[1]) : 8001);
+        service.packages().publishSite();
         std::printf("Serving on %s\n", service.baseUrl().c_str());
         std::fflush(stdout);
         int number = 0;

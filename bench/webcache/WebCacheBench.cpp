@@ -1,6 +1,7 @@
 // webcache-bench: how soon a hosted page is painted when it comes from an installed
 // package, beside the same page by the network: on loopback, and from a service
-// that answers after 300 ms. Run it on a desktop of its own:
+// that answers after 300 ms. An empty page shows what of the first one's time is the
+// engine's own start. Run it on a desktop of its own:
 // tests/support/desktop build/release/bench/webcache/webcache-bench
 #include "App/LQShellAdapter.h"
 #include "Base/Environment/LQEnvironment.h"
@@ -35,9 +36,11 @@ const service::packages::Files& page() {
             html += "<script src=" + name + "></script>";
             all[name] = "const text" + std::to_string(i) + " = '" + std::string(50'000, 'x') + "'";
         }
-        all["index.html"] = html + "<body><script>addEventListener('load', () => requestAnimationFrame(() => "
-                                   "setTimeout(() => painted = performance.timeOrigin + performance.now())))"
-                                   "</script>";
+        const std::string body = "<body><script>addEventListener('load', () => requestAnimationFrame(() => "
+                                 "setTimeout(() => painted = performance.timeOrigin + performance.now())))"
+                                 "</script>";
+        all["index.html"] = html + body;
+        all["empty.html"] = body;
         return all;
     }();
     return files;
@@ -104,8 +107,10 @@ int measure(int argc, char** argv, const std::string& way) {
     const QTemporaryDir folder;
     platform::WebEngine::prepare();
     const QApplication application(argc, argv);
-    const QUrl url(QString::fromStdString(service.baseUrl() + "/bench/index.html"));
-    if (way == "package") {
+    const bool isEmpty = way == "empty";
+    const QUrl url(
+        QString::fromStdString(service.baseUrl() + (isEmpty ? "/bench/empty.html" : "/bench/index.html")));
+    if (isEmpty || way == "package") {
         installPage(folder.path(), service.baseUrl().substr(5) + "/bench/");
         while (!LQWebPreloadService::isResourceInstalled(url)) // as after any but the first start
             pause();
@@ -135,7 +140,8 @@ int main(int argc, char** argv) {
     if (argc > 1)
         return measure(argc, argv, argv[1]);
     constexpr int starts = 7;
-    for (const auto& [way, what] : {std::pair("package", "installed package"),
+    for (const auto& [way, what] : {std::pair("empty", "installed package, empty page"),
+                                    {"package", "installed package"},
                                     {"network", "network, loopback"},
                                     {"slow", "network, answers after 300 ms"}}) {
         std::vector<double> first, later;

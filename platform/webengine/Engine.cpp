@@ -52,6 +52,22 @@ private:
     const std::function<void(const platform::WebFileRequest&)> serve_;
 };
 
+// What the engine takes from the page's own origin alone, or what has an origin by its address.
+bool needsItsAddress(const QWebEngineUrlRequestInfo& request) {
+    switch (request.resourceType()) {
+    case QWebEngineUrlRequestInfo::ResourceTypeMainFrame:
+    case QWebEngineUrlRequestInfo::ResourceTypeSubFrame:
+    case QWebEngineUrlRequestInfo::ResourceTypeWorker:
+    case QWebEngineUrlRequestInfo::ResourceTypeSharedWorker:
+    case QWebEngineUrlRequestInfo::ResourceTypeServiceWorker:
+        return true;
+    case QWebEngineUrlRequestInfo::ResourceTypeImage:
+        return request.requestUrl().hasFragment(); // one symbol of a drawing: <use href="icons.svg#play">
+    default:
+        return false;
+    }
+}
+
 class PartInterceptor : public QWebEngineUrlRequestInterceptor {
 public:
     PartInterceptor(std::function<QUrl(const QUrl&)> replace, QObject* parent)
@@ -59,10 +75,7 @@ public:
 
 private:
     void interceptRequest(QWebEngineUrlRequestInfo& request) override {
-        using Info = QWebEngineUrlRequestInfo;
-        // A document keeps its address only when it comes from there.
-        if (request.resourceType() == Info::ResourceTypeMainFrame ||
-            request.resourceType() == Info::ResourceTypeSubFrame || request.requestMethod() != "GET")
+        if (needsItsAddress(request) || request.requestMethod() != "GET")
             return;
         if (const QUrl url = replace_(request.requestUrl()); !url.isEmpty())
             request.redirect(url);

@@ -2,6 +2,7 @@
 
 #include "Base/Environment/LQServiceSettings.h"
 #include "Plinth.h"
+#include "Reader/ScriptImports.h"
 #include "platform/MainThread.h"
 #include "platform/Paths.h"
 #include "platform/UserDefaults.h"
@@ -63,16 +64,23 @@ bool LQWebPreloadService::isResourceInstalled(const QUrl& url) {
     return cache() && cache()->isResourceInstalled(textOf(url));
 }
 
+bool LQWebPreloadService::isInstalling() {
+    return cache() && cache()->isPreloading();
+}
+
 void LQWebPreloadService::resourceContentForURL(
     const QUrl& url, QObject* context, std::function<void(const std::optional<Content>&)> completion) {
-    platform::runInBackground([plinth = cache(), text = textOf(url), owner = QPointer(context),
-                               completion = std::move(completion)] {
-        std::optional<Content> content;
-        if (auto response = plinth ? plinth->resourceContentForURL(text) : PlinthResponse(); response.data)
-            content = {*std::move(response.data), response.header.value(u"Content-Type"_s).toUtf8()};
-        platform::runOnMainThread([owner, completion, content = std::move(content)] {
-            if (owner)
-                completion(content);
+    platform::runInBackground(
+        [plinth = cache(), url, owner = QPointer(context), completion = std::move(completion)] {
+            std::optional<Content> content;
+            if (auto response = plinth ? plinth->resourceContentForURL(textOf(url)) : PlinthResponse();
+                response.data)
+                content = {*std::move(response.data), response.header.value(u"Content-Type"_s).toUtf8()};
+            if (content && (content->type.contains("javascript") || url.fileName().endsWith(".mjs"_L1)))
+                content->data = withFullImports(content->data, url);
+            platform::runOnMainThread([owner, completion, content = std::move(content)] {
+                if (owner)
+                    completion(content);
+            });
         });
-    });
 }

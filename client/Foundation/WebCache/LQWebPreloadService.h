@@ -28,8 +28,12 @@ public:
 
     // Whether a package holds a file for the address. It may still turn out damaged.
     static bool isResourceInstalled(const QUrl& url);
+    // At the first start: packages that came with the application are being installed,
+    // and resourceContentForURL() waits for them.
+    static bool isInstalling();
     // The file, on a later turn of the event loop and only while `context` lives.
-    // Nothing: the address is the network's.
+    // Nothing: the address is the network's. Scripts name what they import in full, so
+    // that the engine may get them by an address of its own.
     static void resourceContentForURL(const QUrl& url, QObject* context,
                                       std::function<void(const std::optional<Content>&)> completion);
 };

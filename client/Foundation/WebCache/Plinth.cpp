@@ -1,11 +1,22 @@
 #include "Plinth.h"
 
+#include "Base/Core/LQLogFactory.h"
 #include "Update/PlinthPreload.h"
 #include "platform/ApplicationLifecycle.h"
 #include "platform/Reachability.h"
 
+using namespace Qt::StringLiterals;
+
 Plinth::Plinth(const PlinthSettings& settings) : store_(settings) {
-    preload_.async([this] { PlinthPreload::install(store_); });
+    if (!store_.signature.isUsable())
+        LQLog(u"Plinth"_s, u"Plinth: No signer of packages is set: none is installed from the network"_s,
+              LQLogWarn);
+    if (!settings.isValidAppKey())
+        LQLog(u"Plinth"_s, u"Plinth: Update config failed: Invalid AppKey"_s, LQLogWarn);
+    preload_.async([this] {
+        PlinthPreload::install(store_);
+        hasPreloaded_ = true;
+    });
     watchTheDesktop();
 }
 
@@ -33,6 +44,7 @@ void Plinth::clean() {
     preload_.sync([this] {
         store_.resetConfig();
         store_.files.cleanAppPath();
+        store_.activeTime = QZVUtils::now();
     });
 }
 
@@ -43,5 +55,7 @@ bool Plinth::isResourceInstalled(const QString& url) {
 
 PlinthResponse Plinth::resourceContentForURL(const QString& url) {
     manager_.update();
+    if (isPreloading())
+        waitForPreload();
     return isServing() ? PlinthResourceReader::resourceContentForURL(store_, url) : PlinthResponse();
 }

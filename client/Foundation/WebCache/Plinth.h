@@ -14,10 +14,12 @@ public:
 
     // Looks at memory and whether the file exists: fit for the main thread.
     bool isResourceInstalled(const QString& url);
-    // Reads and checks; blocks.
+    // Whether the shipped packages are on their way to their places.
+    bool isPreloading() const { return !hasPreloaded_; }
+    // Reads and checks; blocks, at first until the shipped packages are there.
     PlinthResponse resourceContentForURL(const QString& url);
 
-    void update() { manager_.update(true); } // now, not when it is due
+    void update() { manager_.update(UpdateTrigger::User); } // now, not when it is due
     void receiveConfigPushMessage(const QByteArray& message) { manager_.updateWithMessage(message); }
     void waitForPreload(); // blocks until the shipped packages are installed
     void clean();          // as on the first day; blocks
@@ -35,6 +37,10 @@ private:
     QZVOperationQueue operations_;
     PlinthConfigUpdater updater_{store_};
     PlinthUpdateManager updates_{store_, updater_, operations_};
-    PlinthConfigManager manager_{store_, updater_, operations_, [this] { updates_.update(); }};
+    PlinthConfigManager manager_{store_, updater_, operations_, [this] {
+                                     waitForPreload(); // or it would fetch what was shipped
+                                     updates_.update();
+                                 }};
+    std::atomic<bool> hasPreloaded_ = false;
     platform::SerialQueue preload_{QStringLiteral("com.mirrak.plinth.preload")};
 };

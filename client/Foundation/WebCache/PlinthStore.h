@@ -7,6 +7,7 @@
 #include "Files/PackageSignature.h"
 #include "Files/QZVFile.h"
 #include "PlinthSettings.h"
+#include "QZVUtils.h"
 #include "Reader/PlinthResourceCache.h"
 #include "Reader/PlinthStatistics.h"
 
@@ -31,6 +32,8 @@ public:
     bool isReachable() const { return isReachable_; } // the network
     void setReachable(bool isReachable) { isReachable_ = isReachable; }
     quint64 freeBytes() const; // on the cache's volume
+    // When the user last turned to the application: seconds since 1970.
+    std::atomic<double> activeTime = QZVUtils::now();
 
     // Nothing: no such app.
     std::optional<PlinthAppConfig> app(const QString& name) const;

@@ -37,7 +37,9 @@ void LQMobileInput::showCountries(const QVariantList& countries) {
     connect(popUp_, &QComboBox::activated, this, [this](int index) { country_ = prefixes_.value(index); });
     selectCountry();
     setLeftView(popUp_);
-    setTabOrder(focusProxy()->previousInFocusChain(), popUp_);
+    // Tab comes to the country first: put beside the number, and then the number after it.
+    setTabOrder(focusProxy(), popUp_);
+    setTabOrder(popUp_, focusProxy());
 }
 
 void LQMobileInput::selectCountry() {

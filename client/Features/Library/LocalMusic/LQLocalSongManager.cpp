@@ -186,7 +186,10 @@ void LQLocalSongManager::importAudioFiles(const QStringList& paths, Completion c
 }
 
 void LQLocalSongManager::importAudioWithDirectory(const QString& path, Completion completion) {
-    importAudioFiles(LQLocalSongFileManager::audioFilesIn(path), std::move(completion));
+    const QStringList files = LQLocalSongFileManager::audioFilesIn(path);
+    if (files.isEmpty())
+        return toast(u"这个文件夹里没有歌曲"_s);
+    importAudioFiles(files, std::move(completion));
 }
 
 void LQLocalSongManager::run(const std::shared_ptr<Import>& import) {
@@ -231,6 +234,7 @@ LQLocalSongManager::importFiles(const QStringList& paths, int cancelledBefore,
     QList<Imported> songs(paths.size());
     QHash<QString, Song> fresh; // by path: two of the files may be one recording
     for (const QString& path : paths) {
+        begin(path); // comparing it with one of that name takes its time, too
         const Place place = placeFor(path, taken);
         Imported& import = songs[places.size()];
         places << place;

@@ -57,6 +57,8 @@ void LQLyricDataSource::bindMainPlayer() {
         if (playing && loadStatus_ == None)
             fetchAndUpdateLyricForSongId(currentSongId());
         updateTimer();
+        if (!playing)
+            tickOnce(); // it may be paused at another place than before
     });
     updateTimer();
 }
@@ -90,7 +92,11 @@ void LQLyricDataSource::setLoadStatus(LoadStatus status) {
 void LQLyricDataSource::setWatched(bool watched) {
     isWatched_ = watched;
     updateTimer();
-    if (watched && loadStatus_ == Loaded && isTimed())
+    tickOnce();
+}
+
+void LQLyricDataSource::tickOnce() {
+    if (isWatched_ && loadStatus_ == Loaded && isTimed())
         emit tick(elapsedPlaybackTime());
 }
 

@@ -40,6 +40,7 @@ private:
     void publish(const LyricPtr& lyric);
     void setLoadStatus(LoadStatus status);
     void updateTimer();
+    void tickOnce();
 
     const Loader loader_;
     LoadStatus loadStatus_ = Loading;

@@ -10,8 +10,8 @@ using namespace Qt::StringLiterals;
 LQFullScreenLyricVC::LQFullScreenLyricVC(QWidget* parent) : LQView(parent) {
     auto* const lyric = new LQMultiLineLyricVC(this);
     (new QStackedLayout(this))->addWidget(lyric);
-    lyric->lyricView()->setStyle({.normalColor = Qt::lightGray,
-                                  .playingNormalColor = Qt::white,
-                                  .playingHighlightColor = QColor(0xFF410F),
-                                  .font = LyricFont::named(u"PingVaroSC-Regular"_s, 18)});
+    lyric->setStyle({.normalColor = Qt::lightGray,
+                     .playingNormalColor = Qt::white,
+                     .playingHighlightColor = QColor(0xFF410F),
+                     .font = LyricFont::named(u"PingVaroSC-Regular"_s, 18)});
 }

@@ -8,16 +8,15 @@
 
 using namespace Qt::StringLiterals;
 
-LQImmersiveLyricVC::LQImmersiveLyricVC(QWidget* parent) : LQView(parent) {
-    auto* const lyric = new LQMultiLineLyricVC(this);
-    (new QStackedLayout(this))->addWidget(lyric);
-    lyricView_ = lyric->lyricView();
+LQImmersiveLyricVC::LQImmersiveLyricVC(QWidget* parent)
+    : LQView(parent), lyric_(new LQMultiLineLyricVC(this)) {
+    (new QStackedLayout(this))->addWidget(lyric_);
 }
 
 void LQImmersiveLyricVC::viewDidChangeStyle() {
     const auto style = LQStyle::currentStyle();
-    lyricView_->setStyle({.normalColor = style->CB1,
-                          .playingNormalColor = style->CB0,
-                          .playingHighlightColor = style->CA0,
-                          .font = LyricFont::named(u"PingVaroSC-Regular"_s, 16)});
+    lyric_->setStyle({.normalColor = style->secondaryTextOnPicture(),
+                      .playingNormalColor = style->CB0,
+                      .playingHighlightColor = style->CA0,
+                      .font = LyricFont::named(u"PingVaroSC-Regular"_s, 16)});
 }

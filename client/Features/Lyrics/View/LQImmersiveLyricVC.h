@@ -2,7 +2,7 @@
 
 #include "Widgets/Base/LQView.h"
 
-class LQLyricListView;
+class LQMultiLineLyricVC;
 
 // The playing song's lyric as the immersive player shows it, in the current
 // style's colours. Follows the player by itself; the host gives it its size.
@@ -14,5 +14,5 @@ public:
     void viewDidChangeStyle() override;
 
 private:
-    LQLyricListView* lyricView_;
+    LQMultiLineLyricVC* lyric_;
 };

@@ -167,7 +167,7 @@ void LQLyricItemView::paintEvent(QPaintEvent* event) {
     const auto draw = [&](const Block& block, double blockTop, const QColor& color, const QRegion& region) {
         if (region.isEmpty())
             return;
-        painter.setPen(color);
+        painter.setPen(ink(color));
         painter.setClipRegion(region);
         block.layout.draw(&painter, placeOf(block, blockTop));
     };

@@ -3,6 +3,7 @@
 #include "Document/LQLyricDataHandler.h"
 #include "Widgets/Base/LQView.h"
 
+#include <QPen>
 #include <QTextLayout>
 
 // As settings keep it.
@@ -38,6 +39,8 @@ public:
 protected:
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    // What text of that colour is drawn with.
+    virtual QPen ink(const QColor& color) const { return color; }
 
 private:
     struct Block {

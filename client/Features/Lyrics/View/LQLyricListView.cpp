@@ -6,6 +6,8 @@
 #include "Widgets/Label/LQLabel.h"
 #include "Widgets/Section/LQTableView.h"
 
+#include <QScrollBar>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -13,13 +15,48 @@ namespace {
 constexpr double rowPadding = 7.5;
 const QString cellIdentifier = u"lyricCell"_s;
 
+constexpr int fadeLength = 48; // about a row, so that none is seen cut
+
+// Text fades out towards an end of the list behind which there is more.
+class Row : public LQLyricItemView {
+public:
+    Row(QWidget* cell, const QAbstractScrollArea& list) : LQLyricItemView(cell), list_(list) {}
+
+protected:
+    QPen ink(const QColor& color) const override {
+        const QScrollBar& place = *list_.verticalScrollBar();
+        const int above = std::min(fadeLength, place.value());
+        const int below = std::min(fadeLength, place.maximum() - place.value());
+        const int top = mapFrom(list_.viewport(), QPoint()).y();
+        const int bottom = top + list_.viewport()->height();
+        if (top + above <= 0 && bottom - below >= height())
+            return color;
+        QColor gone = color;
+        gone.setAlpha(0);
+        QLinearGradient fade(0, top, 0, bottom);
+        const double length = bottom - top;
+        fade.setColorAt(0, above > 0 ? gone : color);
+        fade.setColorAt(above / length, color);
+        fade.setColorAt(1 - below / length, color);
+        fade.setColorAt(1, below > 0 ? gone : color);
+        return QPen(fade, 1);
+    }
+
+private:
+    const QAbstractScrollArea& list_;
+};
+
 } // namespace
 
 class LQLyricListView::Cell : public LQTableViewCell {
 public:
-    explicit Cell(QWidget* parent) : LQTableViewCell(parent) { item->setOpenedTranslate(true); }
+    explicit Cell(QWidget* parent)
+        : LQTableViewCell(parent),
+          item(new Row(this, *static_cast<const QAbstractScrollArea*>(parent->parentWidget()))) {
+        item->setOpenedTranslate(true);
+    }
 
-    LQLyricItemView* const item = new LQLyricItemView(this);
+    LQLyricItemView* const item;
 
 protected:
     void layoutSubviews() override {
@@ -77,7 +114,8 @@ void LQLyricListView::setLyricData(const LyricPtr& lyric) {
     currentRow_ = -1;
     table_->setVisible(!formatted_.rows.isEmpty());
     noDataLabel_->setVisible(formatted_.rows.isEmpty());
-    reload();
+    table_->reloadData();
+    table_->scrollToRowAtIndexPath({0, 0}, LQTableViewScrollPosition::Top, false);
 }
 
 void LQLyricListView::reload() {
@@ -104,8 +142,10 @@ void LQLyricListView::seekTimestamp(double ms) {
 }
 
 void LQLyricListView::scrollToCurrentRow(bool animated) {
-    if (currentRow_ >= 0)
-        table_->scrollToRowAtIndexPath({0, int(currentRow_)}, LQTableViewScrollPosition::Middle, animated);
+    // Before the first line, the beginning. A text without times stays where the listener reads.
+    if (isTimed_)
+        table_->scrollToRowAtIndexPath({0, int(std::max<qsizetype>(currentRow_, 0))},
+                                       LQTableViewScrollPosition::Middle, animated);
 }
 
 void LQLyricListView::styleRow(Cell& cell, qsizetype row) const {
@@ -131,4 +171,9 @@ void LQLyricListView::resizeEvent(QResizeEvent* event) {
     table_->setGeometry(rect());
     noDataLabel_->setGeometry(rect());
     reload();
+}
+
+void LQLyricListView::showEvent(QShowEvent* event) {
+    LQView::showEvent(event);
+    scrollToCurrentRow(false); // until now the table hadn't heard of its size
 }

@@ -1,6 +1,7 @@
 #include "LQMultiLineLyricVC.h"
 
 #include "LyricTips.h"
+#include "Widgets/Base/LQSight.h"
 #include "Widgets/Label/LQLabel.h"
 
 #include <QStackedLayout>
@@ -8,14 +9,20 @@
 LQMultiLineLyricVC::LQMultiLineLyricVC(QWidget* parent)
     : LQView(parent), lyricView_(new LQLyricListView(this)), tipsLabel_(new LQLabel(this)) {
     tipsLabel_->setAlignment(Qt::AlignCenter);
-    tipsLabel_->setTextColor(Qt::lightGray);
     auto* const layout = new QStackedLayout(this);
     layout->addWidget(lyricView_);
     layout->addWidget(tipsLabel_);
 
     connect(&dataSource_, &LQLyricDataSource::tick, lyricView_, &LQLyricListView::seekTimestamp);
     connect(&dataSource_, &LQLyricDataSource::loadStatusChanged, this, &LQMultiLineLyricVC::updateLoadStatus);
+    connect(new LQSight(this), &LQSight::changed, &dataSource_, &LQLyricDataSource::setWatched);
     dataSource_.bindMainPlayer();
+}
+
+void LQMultiLineLyricVC::setStyle(const LQLyricListView::Style& style) {
+    lyricView_->setStyle(style);
+    tipsLabel_->setFont(style.font);
+    tipsLabel_->setTextColor(style.normalColor);
 }
 
 void LQMultiLineLyricVC::updateLoadStatus() {
@@ -30,14 +37,4 @@ void LQMultiLineLyricVC::updateLoadStatus() {
     tipsLabel_->setText(status == LQLyricDataSource::Loading ? LyricTips::loading()
                                                              : LyricTips::forCurrentSong(false));
     shown->setCurrentWidget(tipsLabel_);
-}
-
-void LQMultiLineLyricVC::showEvent(QShowEvent* event) {
-    LQView::showEvent(event);
-    dataSource_.setWatched(true);
-}
-
-void LQMultiLineLyricVC::hideEvent(QHideEvent* event) {
-    LQView::hideEvent(event);
-    dataSource_.setWatched(false);
 }

@@ -10,10 +10,7 @@ public:
     explicit LQMultiLineLyricVC(QWidget* parent = nullptr);
 
     LQLyricListView* lyricView() const { return lyricView_; }
-
-protected:
-    void showEvent(QShowEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
+    void setStyle(const LQLyricListView::Style& style);
 
 private:
     void updateLoadStatus();

@@ -1,6 +1,7 @@
 #include "LQSingleLineLyricVC.h"
 
 #include "LyricTips.h"
+#include "Widgets/Base/LQSight.h"
 
 #include <QStackedLayout>
 
@@ -11,9 +12,15 @@ LQSingleLineLyricVC::LQSingleLineLyricVC(QWidget* parent)
     lyricItemView_->setOpenedTranslate(true);
     lyricItemView_->setInOneLine(true);
 
-    connect(&dataSource_, &LQLyricDataSource::tick, this, &LQSingleLineLyricVC::showCurrentRow);
+    connect(&dataSource_, &LQLyricDataSource::tick, this, [this] {
+        if (dataSource_.sentenceForCurrTimestamp())
+            showCurrentRow();
+        else
+            updateLoadStatus(); // the song begins again
+    });
     connect(&dataSource_, &LQLyricDataSource::loadStatusChanged, this,
             &LQSingleLineLyricVC::updateLoadStatus);
+    connect(new LQSight(this), &LQSight::changed, &dataSource_, &LQLyricDataSource::setWatched);
     dataSource_.bindMainPlayer();
 }
 
@@ -40,14 +47,4 @@ void LQSingleLineLyricVC::updateLoadStatus() {
                                                                  : LyricTips::noLyric(true));
     lyricItemView_->setTransText({});
     lyricItemView_->setPercent({});
-}
-
-void LQSingleLineLyricVC::showEvent(QShowEvent* event) {
-    LQView::showEvent(event);
-    dataSource_.setWatched(true);
-}
-
-void LQSingleLineLyricVC::hideEvent(QHideEvent* event) {
-    LQView::hideEvent(event);
-    dataSource_.setWatched(false);
 }

@@ -12,7 +12,6 @@ namespace {
 // Longer than an address takes that leads anywhere; whoever hears of it may still let it come.
 constexpr std::chrono::seconds patience{3};
 
-constexpr qint64 notPreparedInTime = 400010000;
 LQError playerError(qint64 code, const QString& message = {}) {
     return {u"LQPlayerSDKError"_s, code, message, {}};
 }
@@ -55,6 +54,7 @@ void LQAudioPlayer::setPlayItem(const PlayItemPtr& item) {
     playsWhenPrepared_ = false;
     notePosition();
     emit itemWillChange(playItem_, item);
+    close(); // who hears of the new item must not find the old one's place and length
 
     playItem_ = item;
     if (item) {
@@ -64,8 +64,6 @@ void LQAudioPlayer::setPlayItem(const PlayItemPtr& item) {
             provider->preparePlayItemIfNeeded(item);
     }
     emit playItemChanged(item);
-    if (playItem_ == item)
-        close();
 }
 
 void LQAudioPlayer::itemPrepared(LQAudioPlayItem::PrepareState before, LQAudioPlayItem::PrepareState now) {
@@ -240,6 +238,8 @@ void LQAudioPlayer::handle(const tonvale::KWMsgObject& event) {
         break;
     case message::seekDone:
         seekTarget_.reset();
+        if (state_ == Paused)
+            setState(Paused); // at another place; while playing, the engine tells so itself
         break;
     case message::bufferingStarted:
         notePosition();

@@ -16,6 +16,9 @@ class LQAudioPlayer : public QObject {
 public:
     enum State { Playing, Paused, Stopped };
 
+    // The error of a play that hasn't begun within three seconds. It still may.
+    static constexpr qint64 notPreparedInTime = 400010000;
+
     using Clock = std::function<double()>; // in seconds
     static double steadySeconds();
 

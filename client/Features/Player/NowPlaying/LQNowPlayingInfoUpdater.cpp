@@ -24,10 +24,11 @@ MediaRemote::Time microseconds(double seconds) {
 // media keys to other players, and none of them could start it.
 void show(MediaRemote& remote) {
     const LQPlayerService& player = LQPlayerService::sharedInstance();
+    std::optional<MediaRemote::Song> shown;
     if (const auto song = player.currentSong())
-        remote.setSong(MediaRemote::Song{identifierOf(*song), song->songName, song->artistName,
-                                         song->albumName, QUrl(song->albumLogo),
-                                         microseconds(player.duration())});
+        shown = {identifierOf(*song), song->songName,        song->artistName,
+                 song->albumName,     QUrl(song->albumLogo), microseconds(player.duration())};
+    remote.setSong(shown);
     remote.setPlayback(player.isPlaying() ? MediaRemote::State::Playing : MediaRemote::State::Paused,
                        microseconds(player.playbackTime()));
 }
@@ -36,7 +37,9 @@ void show(MediaRemote& remote) {
 
 void LQNowPlayingInfoUpdater::setUp(MediaRemote& remote) {
     const LQPlayerService& player = LQPlayerService::sharedInstance();
-    for (const QString& change : {LQPlayerStatusChangedNotification, LQPlayItemChangedNotification})
+    // Progress too: while a slow stream is waited for, the song stands still.
+    for (const QString& change : {LQPlayerStatusChangedNotification, LQPlayItemChangedNotification,
+                                  LQPlayProgressChangedNotification})
         platform::NotificationCenter::defaultCenter().addObserver(&remote, change,
                                                                   [&remote](const auto&) { show(remote); });
     QObject::connect(&player, &LQPlayerService::volumeChanged, &remote, &MediaRemote::setVolume);

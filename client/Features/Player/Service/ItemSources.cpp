@@ -126,7 +126,8 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
                   .isOfService = songId > 0,
                   .url = item->url,
                   .isCached = cachedSong(songId).has_value(),
-                  .wasPrepared = preparedAgain_.lock() == item};
+                  .wasPrepared = preparedAgain_.lock() == item,
+                  .mayStillPlay = error.code == LQAudioPlayer::notPreparedInTime};
         if (const auto remote = remoteSong(item)) {
             failed->hasRights = !remote->variants().isEmpty();
             failed->hasExpired = remote->playURLHasExpired();

@@ -67,5 +67,5 @@ Recovery decideRecovery(const std::optional<FailedItem>& item, bool isReachable)
         return {Stop, offline};
     if (item->hasExpired && !item->wasPrepared)
         return {PrepareAgain};
-    return {Stop, {}, true};
+    return {Stop, item->mayStillPlay ? QString() : offline, true};
 }

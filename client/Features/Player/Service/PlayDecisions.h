@@ -61,10 +61,11 @@ struct FailedItem {
     bool isFileMissing = false; // of a local item
     bool isOfService = false;   // of a local item: the service has the song too
     QString url = {};
-    bool hasRights = false;   // it is known what the listener may do with the song
-    bool hasExpired = false;  // its address
-    bool isCached = false;    // the song is in the cache
-    bool wasPrepared = false; // once again for this very play
+    bool hasRights = false;    // it is known what the listener may do with the song
+    bool hasExpired = false;   // its address
+    bool isCached = false;     // the song is in the cache
+    bool wasPrepared = false;  // once again for this very play
+    bool mayStillPlay = false; // its stream is only slow to begin
 };
 
 struct Recovery {

@@ -31,7 +31,8 @@ inline const QString siteHost = QStringLiteral("www.pelora.example");
 inline const QString packageConfigHost = QStringLiteral("config.pelora.example");
 inline const QString packageHost = QStringLiteral("packages.pelora.example");
 inline const QString packagePreviewHost = QStringLiteral("packages-dev.pelora.example");
-// Whose key signs packages: an X.509 certificate, DER in Base64. Without one no package is installed.
+// Whose key signs packages: an X.509 certificate, DER in Base64. Without one no
+// package is installed from the network: hosted pages then come from it, or with the application.
 inline const QByteArray packageSigner;
 
 // Its cookie "abt" says which variant of the pages a user gets.

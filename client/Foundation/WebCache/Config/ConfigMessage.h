@@ -4,6 +4,9 @@
 
 #include <QMap>
 
+// Why the configuration is brought up to date.
+enum class UpdateTrigger { User, Active, Timer, Message };
+
 // The newest versions that somebody announced.
 using AnnouncedVersions = QMap<ConfigKind, QString>;
 

@@ -1,6 +1,7 @@
 #include "PlinthConfigManager.h"
 
 #include "Base/Core/LQLogFactory.h"
+#include "WebCache/Monitor/PlinthMonitorInfo.h"
 #include "WebCache/PlinthStore.h"
 #include "WebCache/QZVUtils.h"
 #include "platform/ApplicationLifecycle.h"
@@ -28,14 +29,15 @@ PlinthConfigManager::PlinthConfigManager(PlinthStore& store, PlinthConfigUpdater
     constexpr auto firstTick = 5s, tick = 60s;
     timer_.setTimerType(Qt::VeryCoarseTimer);
     timer_.start(firstTick);
-    connect(&timer_, &QTimer::timeout, this, [this, tick] {
+    connect(&timer_, &QTimer::timeout, this, [this, tick, trigger = UpdateTrigger::Active]() mutable {
         timer_.setInterval(tick);
-        update();
+        update(std::exchange(trigger, UpdateTrigger::Timer));
     });
     auto& application = platform::ApplicationLifecycle::instance();
     connect(&application, &platform::ApplicationLifecycle::didResignActive, &timer_, &QTimer::stop);
     connect(&application, &platform::ApplicationLifecycle::didBecomeActive, this, [this] {
-        update();
+        store_.activeTime = QZVUtils::now();
+        update(UpdateTrigger::Active);
         if (!timer_.isActive())
             timer_.start();
     });
@@ -45,7 +47,11 @@ bool PlinthConfigManager::checkAllowUpdateConfig() const {
     return (store_.settings.status & PlinthSettings::ConfigUpdates) && store_.settings.isValidAppKey();
 }
 
-void PlinthConfigManager::update(bool isForced) {
+void PlinthConfigManager::update(UpdateTrigger trigger) {
+    const qint64 day = QDateTime::currentSecsSinceEpoch() / (24 * 3600);
+    if (overviewDay_.exchange(day) != day)
+        PlinthMonitor::reportDiurnalOverview(store_);
+    const bool isForced = trigger == UpdateTrigger::User;
     if (!checkAllowUpdateConfig()) {
         if (isForced)
             updated_();
@@ -54,8 +60,8 @@ void PlinthConfigManager::update(bool isForced) {
     const qint64 interval = store_.common.currentConfig()->configUpdateInterval;
     if (!schedule_.start(QZVUtils::now(), interval, isForced))
         return;
-    start([this, interval](const std::stop_token& stop) -> QZVOperation::Result {
-        const auto error = updater_.update(stop);
+    start([this, interval, trigger](const std::stop_token& stop) -> QZVOperation::Result {
+        const auto error = updater_.update(trigger, stop);
         if (!error)
             return {};
         if (!stop.stop_requested())
@@ -69,7 +75,7 @@ void PlinthConfigManager::updateWithMessage(const QByteArray& message) {
     const auto versions = versionsOfMessage(message, store_.settings.appVersion);
     if (!versions.isEmpty() && checkAllowUpdateConfig())
         start([this, versions](const std::stop_token& stop) -> QZVOperation::Result {
-            updater_.update(versions, stop);
+            updater_.update(versions, UpdateTrigger::Message, stop);
             return {};
         });
 }

@@ -30,8 +30,9 @@ public:
     PlinthConfigManager(PlinthStore& store, PlinthConfigUpdater& updater, QZVOperationQueue& queue,
                         std::function<void()> updated);
 
-    // Any thread. Without force only when the interval has passed: cheap enough for every request.
-    void update(bool isForced = false);
+    // Any thread. Only when the interval has passed, unless the user wants it: cheap enough for every
+    // request.
+    void update(UpdateTrigger trigger = UpdateTrigger::Timer);
     void updateWithMessage(const QByteArray& message); // a push message
 
 private:
@@ -44,5 +45,6 @@ private:
     const std::function<void()> updated_;
     UpdateSchedule schedule_;
     std::atomic<bool> configUpdating_ = false;
+    std::atomic<qint64> overviewDay_ = 0; // of the daily report
     QTimer timer_;
 };

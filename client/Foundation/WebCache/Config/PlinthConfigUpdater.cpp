@@ -1,6 +1,7 @@
 #include "PlinthConfigUpdater.h"
 
 #include "Base/Core/LQLogFactory.h"
+#include "WebCache/Monitor/PlinthMonitorInfo.h"
 #include "WebCache/Operation/QZVDownloadTask.h"
 #include "WebCache/PlinthError.h"
 #include "WebCache/PlinthStore.h"
@@ -27,6 +28,24 @@ PlinthConfig currentOf(const PlinthStore& store, ConfigKind kind) { // its head
 
 LQError urlError(qint64 code, const QString& url, const QString& text) {
     return {TransferErrorDomain, code, u"%1: %2"_s.arg(url, text), {}};
+}
+
+// `versions`: in force before and after.
+void reportConfig(const PlinthStore& store, const QString& name, const ConfigVersions& versions,
+                  UpdateTrigger trigger, quint64 count, double start, const std::optional<LQError>& error) {
+    constexpr const char* triggers[] = {"user", "active", "timer", "message"};
+    const QString way =
+        u"from %1 to %2 by %3"_s.arg(versions.from, versions.next, QLatin1String(triggers[int(trigger)]));
+    const double seconds = QZVUtils::now() - start;
+    if (error)
+        LQLog(u"Plinth"_s, u"Plinth: Update %1 failed, %2, %3"_s.arg(name, way, error->message), LQLogWarn);
+    else
+        LQLog(u"Plinth"_s,
+              u"Plinth: Update %1(%2) success, %3, %4s"_s.arg(name).arg(count).arg(way).arg(seconds),
+              LQLogInfo);
+    if (trigger != UpdateTrigger::User)
+        PlinthConfigMonitorInfo{name, int(trigger), seconds * 1000, count, error, store.isReachable()}
+            .commit();
 }
 
 } // namespace
@@ -65,52 +84,61 @@ std::variant<QJsonObject, LQError> PlinthConfigUpdater::downloadKind(ConfigKind 
                           kind != ConfigKind::Entry, stop);
 }
 
-std::optional<LQError> PlinthConfigUpdater::update(const std::stop_token& stop) {
-    const auto entry =
-        downloadKind(ConfigKind::Entry, {PlinthConfigDefaultVersion, PlinthConfigDefaultVersion}, stop);
-    if (const auto* const error = std::get_if<LQError>(&entry)) {
-        LQLog(u"Plinth"_s, u"Plinth: Update entry failed, "_s + error->message, LQLogWarn);
+std::optional<LQError> PlinthConfigUpdater::update(UpdateTrigger trigger, const std::stop_token& stop) {
+    const ConfigVersions none{PlinthConfigDefaultVersion, PlinthConfigDefaultVersion};
+    const double start = QZVUtils::now();
+    const auto entry = downloadKind(ConfigKind::Entry, none, stop);
+    const auto* const error = std::get_if<LQError>(&entry);
+    reportConfig(store_, u"entry"_s, none, trigger, 0, start, error ? std::optional(*error) : std::nullopt);
+    if (error)
         return *error;
-    }
-    update(versionsOfEntry(std::get<QJsonObject>(entry)), stop);
+    update(versionsOfEntry(std::get<QJsonObject>(entry)), trigger, stop);
     return {};
 }
 
-void PlinthConfigUpdater::update(const AnnouncedVersions& versions, const std::stop_token& stop) {
+void PlinthConfigUpdater::update(const AnnouncedVersions& versions, UpdateTrigger trigger,
+                                 const std::stop_token& stop) {
     // The rules before the optional apps, which only count when a rule names them.
-    for (const ConfigKind kind :
-         {ConfigKind::Common, ConfigKind::Package, ConfigKind::Prefixes, ConfigKind::Customs}) {
+    for (const auto& [kind, name] : {std::pair(ConfigKind::Common, u"pcommon"_s),
+                                     {ConfigKind::Package, u"package"_s},
+                                     {ConfigKind::Prefixes, u"prefixes"_s},
+                                     {ConfigKind::Customs, u"customs"_s}}) {
         if (stop.stop_requested() || !versions.contains(kind))
             continue;
-        if (const auto error = load(kind, versions[kind], stop))
-            LQLog(u"Plinth"_s, u"Plinth: Update %1 failed, %2"_s.arg(int(kind)).arg(error->message),
-                  LQLogWarn);
+        const PlinthConfig current = currentOf(store_, kind);
+        const double start = QZVUtils::now();
+        const auto asked = configVersionsToAsk(current, versions[kind], store_.settings,
+                                               store_.common.currentConfig()->recoveryInterval, start);
+        if (!asked)
+            continue;
+        quint64 updateCount = 0;
+        const auto error = load(kind, *asked, updateCount, stop);
+        reportConfig(store_, name, {current.version, currentOf(store_, kind).version}, trigger, updateCount,
+                     start, error);
     }
 }
 
-std::optional<LQError> PlinthConfigUpdater::load(ConfigKind kind, const QString& next,
-                                                 const std::stop_token& stop) {
-    const auto versions =
-        configVersionsToAsk(currentOf(store_, kind), next, store_.settings,
-                            store_.common.currentConfig()->recoveryInterval, QZVUtils::now());
-    if (!versions)
-        return {};
+std::optional<LQError> PlinthConfigUpdater::load(ConfigKind kind, const ConfigVersions& versions,
+                                                 quint64& updateCount, const std::stop_token& stop) {
     if (kind == ConfigKind::Customs)
-        return loadCustoms(*versions, stop);
-    const auto answer = downloadKind(kind, *versions, stop);
+        return loadCustoms(versions, updateCount, stop);
+    const auto answer = downloadKind(kind, versions, stop);
     if (const auto* const error = std::get_if<LQError>(&answer))
         return *error;
     const auto& document = std::get<QJsonObject>(answer);
-    if (kind == ConfigKind::Prefixes)
+    if (kind == ConfigKind::Prefixes) {
+        for (const QJsonValue rule : document["prefixes"_L1].toObject())
+            updateCount += quint64(rule.toObject().size());
         return store_.updatePrefixes(document);
+    }
     if (kind == ConfigKind::Package)
-        store_.packages.updateConfig(document);
+        updateCount = store_.packages.updateConfig(document);
     else
         store_.common.updateConfig(document);
     return {};
 }
 
-std::optional<LQError> PlinthConfigUpdater::loadCustoms(const ConfigVersions& versions,
+std::optional<LQError> PlinthConfigUpdater::loadCustoms(const ConfigVersions& versions, quint64& updateCount,
                                                         const std::stop_token& stop) {
     QList<PlinthAppConfig> apps = store_.packages.current()->config.validOptionalApps();
     if (quint64(apps.size()) > store_.common.currentConfig()->customsDirectQueryLimit) {
@@ -128,6 +156,7 @@ std::optional<LQError> PlinthConfigUpdater::loadCustoms(const ConfigVersions& ve
         store_.customs.updateConfig({{"v"_L1, versions.next}});
         return {};
     }
+    updateCount = quint64(apps.size());
     std::optional<LQError> failure;
     QList<PlinthAppConfig> records;
     for (const PlinthAppConfig& app : apps) {

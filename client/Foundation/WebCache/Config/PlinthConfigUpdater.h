@@ -16,8 +16,8 @@ public:
 
     // Asks which versions there are, then for what is newer than what is known.
     // Only the first question can fail: each document stands for itself.
-    std::optional<LQError> update(const std::stop_token& stop);
-    void update(const AnnouncedVersions& versions, const std::stop_token& stop);
+    std::optional<LQError> update(UpdateTrigger trigger, const std::stop_token& stop);
+    void update(const AnnouncedVersions& versions, UpdateTrigger trigger, const std::stop_token& stop);
 
     // The record of one optional app; a withdrawn one is marked deleted.
     std::variant<PlinthAppConfig, LQError> downloadAppConfig(const QString& name, const QString& version,
@@ -29,8 +29,11 @@ public:
     qint64 serverIntervalToLocal(qint64 time) const { return time + offset_; }
 
 private:
-    std::optional<LQError> load(ConfigKind kind, const QString& next, const std::stop_token& stop);
-    std::optional<LQError> loadCustoms(const ConfigVersions& versions, const std::stop_token& stop);
+    // Both count the apps or rules that they bring.
+    std::optional<LQError> load(ConfigKind kind, const ConfigVersions& versions, quint64& updateCount,
+                                const std::stop_token& stop);
+    std::optional<LQError> loadCustoms(const ConfigVersions& versions, quint64& updateCount,
+                                       const std::stop_token& stop);
     std::variant<QJsonObject, LQError> downloadKind(ConfigKind kind, const ConfigVersions& versions,
                                                     const std::stop_token& stop);
 

@@ -10,6 +10,8 @@ public:
     explicit PackageSignature(const QByteArray& certificate); // DER, in Base64
     ~PackageSignature();
 
+    bool isUsable() const { return key_ != nullptr; } // whether there is a key
+
     // The signature is over the text itself: RSA, PKCS#1 v1.5 padding, no digest
     // algorithm named in it. Any thread. Never true without a usable certificate.
     bool verify(const QByteArray& text, const QByteArray& signature) const;

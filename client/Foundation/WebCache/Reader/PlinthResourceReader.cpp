@@ -2,6 +2,7 @@
 
 #include "Base/Core/LQLogFactory.h"
 #include "PlinthURLInfo.h"
+#include "WebCache/Monitor/PlinthMonitorInfo.h"
 #include "WebCache/PlinthError.h"
 #include "WebCache/PlinthStore.h"
 #include "WebCache/QZVUtils.h"
@@ -19,9 +20,13 @@ constexpr char libraryVersion[] = "10.0.6";
 // What the headers tell of an answer.
 struct Source {
     PlinthURLInfo info;
-    QJsonObject header;    // the file's own
-    double verifyTime = 0; // ms
+    QJsonObject header; // the file's own
+    PlinthAppVisitMonitorInfo times;
 };
+
+double elapsed(const QElapsedTimer& timer) { // ms
+    return double(timer.nsecsElapsed()) / 1e6;
+}
 
 QLatin1StringView fromTypeString(PlinthURLInfo::FromType type) {
     switch (type) {
@@ -52,6 +57,7 @@ public:
 private:
     // Counts the visit; an app that isn't here is asked for by the next update.
     void visit(const PlinthURLInfo& info);
+    void fail(const PlinthURLInfo& info, const LQError& error); // what should be right isn't
     std::optional<QByteArray> readFile(Source& source, bool mayBeCombo = false);
     bool verify(Source& source, const QByteArray& data);
     std::optional<QByteArray> readCombo(const QString& url);
@@ -67,59 +73,71 @@ void Reader::visit(const PlinthURLInfo& info) {
         return;
     warn(
         u"Read app config failed, will read online, url: %1, error: %2"_s.arg(info.url, info.error->message));
+    PlinthMonitor::reportAppVisit(info.appName, info.seq, info.error);
     if (common_->isAutoRegisterApp)
         store_.registerApp(info.appName);
 }
 
+void Reader::fail(const PlinthURLInfo& info, const LQError& error) {
+    warn(u"Local file failed, will read online, path: %1, error: %2"_s.arg(info.originPath, error.message));
+    PlinthMonitor::reportAppVisit(info.appName, info.seq, error);
+    store_.statistics.markReinstall(info.appName);
+}
+
 bool Reader::verify(Source& source, const QByteArray& data) {
     const PlinthURLInfo& info = source.info;
-    const auto list = store_.resources.getResource(info.folder, info.appName, info.seq);
+    const auto list =
+        store_.resources.getResource(info.folder, info.appName, info.seq, &source.times.readAppResTime);
     if (list->error()) {
-        // Shipped packages may come without a list. One that isn't what was signed vouches for nothing.
-        if (list->error()->code == PlinthListUnreadable)
+        // Shipped packages may come without a list, and without a signer there are no others.
+        // A list that isn't what was signed vouches for nothing.
+        if (list->error()->code == PlinthListUnreadable || !store_.signature.isUsable())
             return true;
-        warn(u"Local file verify failed, will read online, path: %1, error: %2"_s.arg(
-            info.originPath, list->error()->message));
-        store_.statistics.markReinstall(info.appName);
+        fail(info, *list->error());
         return false;
     }
     const PlinthResourceInfo* const entry = list->getResourceInfo(info.originPath);
     if (!entry) {
         source.info.error =
             plinthError(PlinthNotResource, u"Not Plinth (%1) resource: %2"_s.arg(info.seq).arg(info.url));
+        PlinthMonitor::reportWarning(info.appName, *info.error);
         return false;
     }
     source.header = entry->header;
-    if (!QZVUtils::testSampleRate(common_->verifySampleRate[info.appName].toDouble()))
+    if (!QZVUtils::testSampleRate(common_->verifySampleRate[info.appName].toVariant().toDouble()))
         return true;
     QElapsedTimer timer;
     timer.start();
     const bool isRight = entry->verifyResource(data);
-    source.verifyTime += double(timer.nsecsElapsed()) / 1e6;
-    if (!isRight) {
-        warn(u"Local file verify failed, will read online, path: "_s + info.originPath);
-        store_.statistics.markReinstall(info.appName);
-    }
+    source.times.verifyTime += elapsed(timer);
+    if (!isRight)
+        fail(info,
+             plinthError(PlinthFileDigest,
+                         u"%1-%2 %3 verify failed"_s.arg(info.appName).arg(info.seq).arg(info.originPath)));
     return isRight;
 }
 
 std::optional<QByteArray> Reader::readFile(Source& source, bool mayBeCombo) {
+    QElapsedTimer timer;
+    timer.start();
     QFile file(source.info.filePath());
     const QByteArray data = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    source.times.readTime = elapsed(timer);
     if (data.isEmpty() && mayBeCombo)
         return {};
     if (!verify(source, data))
         return {};
     if (!data.isEmpty())
         return data;
-    warn(u"Read local file failed, will read online, path: "_s + source.info.originPath);
-    store_.statistics.markReinstall(source.info.appName);
+    fail(source.info, plinthError(PlinthFileNotFound,
+                                  u"File not found: "_s + store_.files.pathDesc(source.info.filePath())));
     return {};
 }
 
 std::optional<QByteArray> Reader::readCombo(const QString& url) {
     QByteArray all;
     std::optional<Source> combined;
+    QMap<QString, quint64> apps;
     for (const QString& part : PlinthURLInfo::parseCombo(url)) {
         const auto info = PlinthURLInfo::infoWithURL(store_, part);
         if (!info)
@@ -127,35 +145,44 @@ std::optional<QByteArray> Reader::readCombo(const QString& url) {
         visit(*info);
         if (info->fromType == PlinthURLInfo::Network)
             return {};
-        Source source{*info, {}, 0};
+        Source source{*info, {}, {}};
         const auto data = readFile(source);
         if (!data)
             return {};
         all += *data;
         if (!combined) {
-            combined = Source{*info, {}, 0};
+            combined = Source{*info, {}, {}};
             combined->info.fromType = PlinthURLInfo::Combo;
         } else if (combined->info.appName != info->appName) {
             combined->info.appName = u"COMBO"_s;
             combined->info.metriva = 0;
             combined->info.seq = 1;
         }
-        combined->verifyTime += source.verifyTime;
+        combined->times.verifyTime += source.times.verifyTime;
+        apps.insert(info->appName, info->seq);
     }
+    for (auto app = apps.begin(); app != apps.end(); ++app)
+        PlinthMonitor::reportAppVisit(app.key(), app.value(), {});
     source_ = combined;
     return all;
 }
 
 std::optional<QByteArray> Reader::read(const QString& url) {
+    QElapsedTimer timer;
+    timer.start();
     const bool isCombo = common_->isOpenCombo && url.contains("??"_L1);
     const auto info = PlinthURLInfo::infoWithURL(store_, url);
     if (info) {
         visit(*info);
-        source_ = Source{*info, {}, 0};
+        source_ =
+            Source{*info, {}, {.pkgName = info->appName, .seq = info->seq, .matchTime = elapsed(timer)}};
         if (info->fromType == PlinthURLInfo::Network)
             return {};
-        if (auto data = readFile(*source_, isCombo))
+        if (auto data = readFile(*source_, isCombo)) {
+            source_->times.time = elapsed(timer);
+            source_->times.commit();
             return data;
+        }
     }
     return isCombo ? readCombo(url) : std::nullopt;
 }
@@ -181,8 +208,8 @@ QMap<QString, QString> headerOf(const Source& source, const QByteArray& data) {
         u"%1_%2_%3"_s.arg(info.appName).arg(info.seq).arg(info.error ? info.error->code : 0);
     if (info.metriva != 0)
         header[u"X-Plinth-Monitor"_s] = QString::number(info.metriva);
-    if (source.verifyTime > 0)
-        header[u"X-Plinth-VerifyTime"_s] = QString::number(source.verifyTime, 'f', 6);
+    if (source.times.verifyTime > 0)
+        header[u"X-Plinth-VerifyTime"_s] = QString::number(source.times.verifyTime, 'f', 6);
     header[u"X-Cache-FromType"_s] = header[u"X-Plinth-Type"_s] = QString::number(info.fromType);
     return header;
 }

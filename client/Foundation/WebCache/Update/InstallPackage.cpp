@@ -39,11 +39,15 @@ std::optional<LQError> installPackage(PlinthStore& store, const PlinthAppConfig&
         return error;
     }
     store.resources.removeCache(app.name);
-    for (const QString& version : QDir(appPath).entryList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot)) {
-        if (version != app.version)
-            QDir(appPath + u'/' + version).removeRecursively();
-    }
+    removeOtherVersions(appPath, app.version);
     if (way == RENAME_EXCHANGE)
         QDir(folder).removeRecursively();
     return {};
+}
+
+void removeOtherVersions(const QString& appPath, const QString& version) {
+    for (const QString& other : QDir(appPath).entryList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot)) {
+        if (other != version)
+            QDir(appPath + u'/' + other).removeRecursively();
+    }
 }

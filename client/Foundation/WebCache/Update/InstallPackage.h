@@ -9,3 +9,6 @@ class PlinthStore;
 // At every moment, also after a crash, the folder that the table names is whole.
 std::optional<LQError> installPackage(PlinthStore& store, const PlinthAppConfig& app, const QString& folder,
                                       const PlinthPackageConfigMeta::Change& change);
+
+// What an earlier installation left in the app's folder.
+void removeOtherVersions(const QString& appPath, const QString& version);

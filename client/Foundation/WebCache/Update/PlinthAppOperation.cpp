@@ -8,11 +8,13 @@
 #include "PlinthEncryption.h"
 #include "WebCache/Config/PlinthConfigUpdater.h"
 #include "WebCache/Files/Unzip.h"
+#include "WebCache/Monitor/PlinthMonitorInfo.h"
 #include "WebCache/Operation/QZVDownloadTask.h"
 #include "WebCache/PlinthError.h"
 #include "WebCache/PlinthStore.h"
 
 #include <QDir>
+#include <QElapsedTimer>
 #include <QFileInfo>
 
 #include <filesystem>
@@ -47,12 +49,16 @@ PlinthAppOperation::Outcome PlinthAppOperation::run(const Request& request, cons
             });
             app = store_.app(request.appName);
         }
-        if (!app)
+        if (!app) {
             outcome.error = plinthError(PlinthConfigNotFound, u"Config not found: "_s + request.appName);
-        else if (!request.updateImmediately && !checkUpdateStatus(*app))
+        } else if (!request.updateImmediately && !checkUpdateStatus(*app)) {
             outcome.isValid = false;
-        else
-            outcome.error = updateApp(*app, stop, progress);
+        } else {
+            PlinthAppUpdateMonitorInfo record{
+                .appName = app->name, .seq = app->seq, .isIncr = app->isIncrement()};
+            outcome.error = record.error = updateApp(*app, record, stop, progress);
+            report(*app, record);
+        }
         break;
     case AppWork::Clean:
     case AppWork::Delete:
@@ -86,8 +92,23 @@ bool PlinthAppOperation::checkUpdateStatus(const PlinthAppConfig& app) {
     return false;
 }
 
-std::optional<LQError> PlinthAppOperation::updateApp(PlinthAppConfig app, const std::stop_token& stop,
+void PlinthAppOperation::report(const PlinthAppConfig& app, PlinthAppUpdateMonitorInfo record) const {
+    if (!record.error && app.publishTime > 0) {
+        const auto published = double(updater_.serverIntervalToLocal(app.publishTime));
+        record.publishTime = QZVUtils::now() * 1000 - published;
+        record.notificationTime = app.notificationTime - published;
+        record.online = published >= store_.activeTime * 1000;
+    }
+    record.commit();
+}
+
+std::optional<LQError> PlinthAppOperation::updateApp(const PlinthAppConfig& app,
+                                                     PlinthAppUpdateMonitorInfo& record,
+                                                     const std::stop_token& stop,
                                                      const std::function<void(double)>& progress) {
+    QElapsedTimer all, step;
+    all.start();
+    step.start();
     const auto common = store_.common.currentConfig();
     const QString url = packageUrl(app, *common, store_.settings);
     if (url.isEmpty())
@@ -108,6 +129,7 @@ std::optional<LQError> PlinthAppOperation::updateApp(PlinthAppConfig app, const 
         QUrl(url), referer, download, [progress](double done) {
             progress(done * downloadShare);
         }}.run(stop);
+    record.downloadTime = double(step.restart());
     if (stop.stop_requested())
         return operationCancelled();
     if (result.error)
@@ -120,9 +142,11 @@ std::optional<LQError> PlinthAppOperation::updateApp(PlinthAppConfig app, const 
                            u"Download empty zip, %1, status code: %2"_s.arg(url).arg(result.status));
     const QString package = folder->filePath(u"package"_s);
     auto error = unpack(app, download, package);
+    record.unzipTime = double(step.elapsed());
     QFile::remove(download); // whole, but perhaps damaged: never gone on with
     if (!error)
-        error = install(app, package, url, stop);
+        error = install(app, package, url, record, stop);
+    record.updateTime = double(all.elapsed());
     progress(1);
     return error;
 }
@@ -147,10 +171,14 @@ std::optional<LQError> PlinthAppOperation::unpack(const PlinthAppConfig& app, co
 }
 
 std::optional<LQError> PlinthAppOperation::install(const PlinthAppConfig& app, const QString& folder,
-                                                   const QString& url, const std::stop_token& stop) {
+                                                   const QString& url, PlinthAppUpdateMonitorInfo& record,
+                                                   const std::stop_token& stop) {
+    QElapsedTimer step;
+    step.start();
     const PlinthResource resource(folder, app.name, app.seq, store_.signature);
     if (const auto error = resource.verifyResources(folder))
         return error;
+    record.verifyTime = double(step.restart());
     PlinthAppInfo info;
     if (const QString path = QZVPackageFile::appInfo(folder); QFile::exists(path)) {
         const auto content = readJsonObject(path);
@@ -179,6 +207,7 @@ std::optional<LQError> PlinthAppOperation::install(const PlinthAppConfig& app, c
         if (app.isPlinth1())
             builder.updatePlinth(app.name, resource.allResourcePaths(), isIncrement);
     });
+    record.diskTime = double(step.elapsed());
     if (!error && !isIncrement)
         store_.statistics.fullUpdate(app.name);
     return error;

@@ -6,6 +6,7 @@
 class PlinthCleanUpManager;
 class PlinthConfigUpdater;
 class PlinthStore;
+struct PlinthAppUpdateMonitorInfo;
 
 // What an app needs, by its record.
 enum class AppWork { Update, Clean, Delete, Skip };
@@ -33,12 +34,15 @@ public:
 
 private:
     bool checkUpdateStatus(const PlinthAppConfig& app);
-    std::optional<LQError> updateApp(PlinthAppConfig app, const std::stop_token& stop,
+    // `record` takes what each step needed.
+    std::optional<LQError> updateApp(const PlinthAppConfig& app, PlinthAppUpdateMonitorInfo& record,
+                                     const std::stop_token& stop,
                                      const std::function<void(double)>& progress);
+    void report(const PlinthAppConfig& app, PlinthAppUpdateMonitorInfo record) const;
     // Unpacks what was downloaded into the folder.
     std::optional<LQError> unpack(const PlinthAppConfig& app, const QString& download, const QString& folder);
     std::optional<LQError> install(const PlinthAppConfig& app, const QString& folder, const QString& url,
-                                   const std::stop_token& stop);
+                                   PlinthAppUpdateMonitorInfo& record, const std::stop_token& stop);
     std::optional<LQError> remove(const PlinthAppConfig& app);
 
     PlinthStore& store_;

@@ -1,5 +1,6 @@
 #include "PlinthCleanUpManager.h"
 
+#include "WebCache/Monitor/PlinthMonitorInfo.h"
 #include "WebCache/PlinthStore.h"
 #include "WebCache/QZVUtils.h"
 
@@ -69,12 +70,23 @@ void PlinthCleanUpManager::cleanUp(bool isForced) {
     const quint64 capacity = common->isCheckCleanup
                                  ? storageCapacity(store_.freeBytes(), installed, common->packageMaxAppCount)
                                  : quint64(apps.size());
-    const bool isTrimmed = quint64(apps.size()) > capacity;
     const QStringList kept =
-        appsToKeep(std::move(apps), capacity, common->packagePriorityWeight,
+        appsToKeep(apps, capacity, common->packagePriorityWeight,
                    [this](const QString& name) { return store_.statistics.accessCount(name); });
-    if (isTrimmed)
+    PlinthCleanUpMonitorInfo record{.cleanCause = isForced ? u"1"_s : u"0"_s,
+                                    .freeDiskSpace = store_.freeBytes() / (1024 * 1024),
+                                    .installedApps = installed};
+    if (quint64(apps.size()) > capacity) {
+        record.expectedApps = QString::number(capacity);
+        record.targetApps = quint64(kept.size());
+        for (const PlinthAppConfig& app : apps) {
+            const double count = store_.statistics.accessCount(app.name);
+            (kept.contains(app.name) ? record.accessCount : record.ignoredAccessCount) += count;
+            record.accessedAppCount += count > 0;
+        }
         store_.statistics.resetAccess();
+    }
+    record.commit();
     if (kept.isEmpty())
         return;
     store_.packages.update([names = QSet(kept.begin(), kept.end())](PlinthPackageConfigBuilder& builder) {

@@ -1,5 +1,6 @@
 #include "PlinthUpdateManager.h"
 
+#include "InstallPackage.h"
 #include "WebCache/PlinthStore.h"
 #include "WebCache/QZVUtils.h"
 
@@ -35,7 +36,7 @@ std::optional<PlinthUpdateManager::Task> PlinthUpdateManager::makeTask(const QSt
                                                                        bool isExplicit) {
     const auto app = store_.app(appName);
     const AppWork work = appWork(app, isExplicit, store_.prefixes()->isValidAppName(appName));
-    if (work == AppWork::Skip)
+    if (work == AppWork::Skip || (work == AppWork::Update && !store_.signature.isUsable()))
         return {};
     const double priority = work != AppWork::Update ? removalPriority
                             : isExplicit            ? explicitPriority
@@ -120,11 +121,13 @@ QZVOperation::Ptr PlinthUpdateManager::updateApp(const QString& appName) {
 
 QZVOperation::Ptr PlinthUpdateManager::takeNext() {
     const std::lock_guard lock(mutex_);
-    if (!updatingTask_.isEmpty() || updateLimit_ <= 0)
+    if (!updatingTask_.isEmpty())
         return nullptr;
-    const auto next = tasks_.dequeue();
-    if (!next)
+    const auto next = updateLimit_ > 0 ? tasks_.dequeue() : std::nullopt;
+    if (!next) {
+        std::exchange(stat_, {}).commit();
         return nullptr;
+    }
     updatingTask_ = next->appName;
     return next->operation;
 }
@@ -148,6 +151,8 @@ void PlinthUpdateManager::completed(const QString& appName, const PlinthAppOpera
             --updateLimit_;
             listeners = listeners_.value(appName);
         }
+        if (outcome.isValid)
+            count(outcome);
         if (outcome.isValid && !outcome.error)
             addRegular(appName, removed); // there may be more to do by now
     }
@@ -155,6 +160,19 @@ void PlinthUpdateManager::completed(const QString& appName, const PlinthAppOpera
     for (const auto& listener : listeners)
         listener(appName);
     startNext();
+}
+
+void PlinthUpdateManager::count(const PlinthAppOperation::Outcome& outcome) {
+    const auto add = [&](quint64& all, quint64& successful) {
+        ++all;
+        successful += !outcome.error;
+    };
+    if (outcome.work == AppWork::Update)
+        add(stat_.updateCount, stat_.successCount);
+    else if (outcome.work == AppWork::Clean)
+        add(stat_.cleanCount, stat_.successCleanCount);
+    else if (outcome.work == AppWork::Delete)
+        add(stat_.deleteCount, stat_.successDeleteCount);
 }
 
 void PlinthUpdateManager::registerUpdateListener(const QString& appName,
@@ -184,18 +202,22 @@ void PlinthUpdateManager::errorRecovery() {
             builder.removeAppInstallationInfo(name);
         builder.removeInvalidPlinthMap();
     });
-    cleanInvalidApps(false);
-    cleanInvalidApps(true);
+    const quint64 cleanCount = cleanInvalidApps(false) + cleanInvalidApps(true);
+    PlinthRecoveryMonitorInfo{quint64(broken.size()), cleanCount}.commit();
 }
 
-int PlinthUpdateManager::cleanInvalidApps(bool isPlinth1) {
+quint64 PlinthUpdateManager::cleanInvalidApps(bool isPlinth1) {
     // No app may start to be installed meanwhile.
     const std::lock_guard lock(mutex_);
-    int count = 0;
+    quint64 count = 0;
     for (const QString& name : store_.files.appFolders(isPlinth1)) {
         const auto app = store_.app(name);
-        if (name == updatingTask_ || (app && app->isInstalled() && app->isPlinth1() == isPlinth1))
+        if (name == updatingTask_)
             continue;
+        if (app && app->isInstalled() && app->isPlinth1() == isPlinth1) {
+            removeOtherVersions(store_.appPath(*app), app->installedVersion);
+            continue;
+        }
         QDir(store_.files.appPath(name, isPlinth1)).removeRecursively();
         ++count;
     }

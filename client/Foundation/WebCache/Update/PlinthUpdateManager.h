@@ -2,6 +2,7 @@
 
 #include "PlinthAppOperation.h"
 #include "PlinthCleanUpManager.h"
+#include "WebCache/Monitor/PlinthMonitorInfo.h"
 #include "WebCache/Operation/QZVPriorityQueue.h"
 
 #include <QSet>
@@ -42,8 +43,9 @@ private:
     QZVOperation::Ptr takeNext();
     void startNext();
     void completed(const QString& appName, const PlinthAppOperation::Outcome& outcome);
+    void count(const PlinthAppOperation::Outcome& outcome);
     void errorRecovery();
-    int cleanInvalidApps(bool isPlinth1);
+    quint64 cleanInvalidApps(bool isPlinth1);
 
     PlinthStore& store_;
     QZVOperationQueue& queue_;
@@ -55,6 +57,7 @@ private:
     quint64 lastNumber_ = 0;
     QZVPriorityQueue<Task> tasks_;
     QString updatingTask_; // empty: none
+    PlinthQueueMonitorInfo stat_;
     QSet<QString> pausedApps_;
     QHash<QString, std::vector<std::function<void(const QString&)>>> listeners_;
 };

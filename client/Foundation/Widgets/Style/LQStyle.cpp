@@ -88,6 +88,12 @@ LQStyle LQStyle::darkStyle() {
     return s;
 }
 
+QColor LQStyle::secondaryTextOnPicture() const {
+    QColor color = CB0;
+    color.setAlphaF(0.75f);
+    return color;
+}
+
 std::shared_ptr<const LQStyle> LQStyle::currentStyle() {
     if (!current()) {
         auto& appearance = platform::SystemAppearance::instance();

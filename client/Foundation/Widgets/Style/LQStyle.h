@@ -41,6 +41,9 @@ public:
     LQ_STYLE_COLORS(LQ_MEMBER)
 #undef LQ_MEMBER
 
+    // CB1 is a grey that a picture's colours swallow.
+    QColor secondaryTextOnPicture() const;
+
     bool isNight = false;
     double sectionHeaderHeight = 36;
     double sectionFooterHeight = 6;

@@ -151,7 +151,7 @@ bool LQWebViewController::shouldStartLoad(PontelWebView& view, const PontelReque
     }
     if (!shouldLoadPage(url, request.isReload))
         return false;
-    if (!LQWebPreloadService::isResourceInstalled(url))
+    if (!LQWebPreloadService::isResourceInstalled(url) && !LQWebPreloadService::isInstalling())
         return true;
     placeInstalledPage(url);
     return false;

@@ -35,6 +35,7 @@ const QString source = u"playbar"_s;
 constexpr int coverSide = LQPlayerView::barHeight - LQPlayerView::overlap;
 constexpr int playSide = 42;
 constexpr int mostTextWidth = 190;
+constexpr int groundFade = 150; // ms
 
 LQPlayerService& player() {
     return LQPlayerService::sharedInstance();
@@ -53,7 +54,7 @@ void name(QWidget* button, const QString& text) {
 
 LQPlayerView::LQPlayerView(QWidget* parent)
     : LQView(parent), songCoverImageView_(new SongCover(this)), coverButton_(new CoverButton(this)),
-      songNameLabel_(new LQPrimaryLinkLabel(this)), artistNameLabel_(new LQSecondaryLinkLabel(this)),
+      songNameLabel_(new LQPrimaryLinkLabel(this)), artistNameLabel_(new LQLinkLabel(this)),
       toneBtn_(new QualityButton(this)), favoriteBtn_(new LQFavoriteButton(this)),
       moreBtn_(new LQToolbarButton(u"player_more_normal"_s, this)), previousBtn_(new LQToolbarButton(this)),
       playBtn_(new LQIconButton(this)), nextBtn_(new LQToolbarButton(this)),
@@ -92,6 +93,12 @@ LQPlayerView::LQPlayerView(QWidget* parent)
     };
     leads(songNameLabel_, u"playbar.songname"_s);
     leads(artistNameLabel_, u"playbar.artistname"_s);
+    artistNameLabel_->setUnderlinesWhenHover(false);
+
+    ground_.setDuration(groundFade);
+    ground_.setStartValue(1.0);
+    ground_.setEndValue(1.0);
+    connect(&ground_, &QVariantAnimation::valueChanged, this, qOverload<>(&QWidget::update));
 
     slider_->setAccessibleName(u"音量"_s);
     slider_->setValue(player().volume());
@@ -178,8 +185,11 @@ void LQPlayerView::showMoreAction() {
 }
 
 void LQPlayerView::setBarAlpha(double value) {
-    alpha_ = value;
-    update();
+    ground_.stop();
+    ground_.setStartValue(ground_.currentValue());
+    ground_.setEndValue(value);
+    ground_.start();
+    showArtistColor();
 }
 
 void LQPlayerView::setPresented(bool presented) {
@@ -188,15 +198,23 @@ void LQPlayerView::setPresented(bool presented) {
 
 void LQPlayerView::viewDidChangeStyle() {
     artistNameLabel_->setFont(LQStyle::currentStyle()->F12);
+    artistNameLabel_->setHoverTextColor(LQStyle::currentStyle()->CA0);
+    showArtistColor();
     playBtn_->setBackgroundColor(LQStyle::currentStyle()->CA0);
     playerSliderBar_->setWholeTrackBgColor(LQStyle::currentStyle()->hoverColor);
     update();
 }
 
+void LQPlayerView::showArtistColor() {
+    const auto style = LQStyle::currentStyle();
+    artistNameLabel_->setTextColor(ground_.endValue().toDouble() > 0 ? style->CB1
+                                                                     : style->secondaryTextOnPicture());
+}
+
 void LQPlayerView::paintEvent(QPaintEvent*) {
     const auto style = LQStyle::currentStyle();
     QPainter painter(this);
-    painter.setOpacity(alpha_);
+    painter.setOpacity(ground_.currentValue().toDouble());
     painter.fillRect(rect().adjusted(0, overlap, 0, 0), style->isNight ? style->CC2 : style->CC1);
     painter.fillRect(0, overlap, width(), 1, style->CL1);
 }

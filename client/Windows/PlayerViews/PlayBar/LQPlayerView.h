@@ -3,6 +3,8 @@
 #include "PlayerViews/Song/LQSimpleSongVM.h"
 #include "Widgets/Base/LQView.h"
 
+#include <QVariantAnimation>
+
 class CoverButton;
 class LQFavoriteButton;
 class LQIconButton;
@@ -45,6 +47,7 @@ protected:
 
 private:
     void playItemChanged();
+    void showArtistColor();
     void showPlayListButton();
     void showQuality();
     void playListOrDislike();
@@ -73,5 +76,5 @@ private:
     LQPlayerToneQualityController* toneQualityController_;
     std::unique_ptr<LQPopover> equalizer_; // made at its first use
     SongChangeNotice* notice_;
-    double alpha_ = 1;
+    QVariantAnimation ground_; // its value: how much of the bar's own ground is seen
 };

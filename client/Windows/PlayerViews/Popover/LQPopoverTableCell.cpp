@@ -12,6 +12,8 @@ LQPopoverTableCell::LQPopoverTableCell(QWidget* parent)
       iconImageView_(new LQImageView(this)),
       selectIndicator_(new LQImageView(LQImageUtils::imageNamed(u"common-item-checked"_s), this)) {
     highlight_->setCornerRadius(2);
+    selectIndicator_->setHighlightedImage(
+        LQImageUtils::imageWithTintColor(selectIndicator_->image(), Qt::white));
     setHighlightedBackgroundView(highlight_);
 }
 
@@ -48,7 +50,7 @@ void LQPopoverTableCell::updateLook() {
     const auto style = LQStyle::currentStyle();
     highlight_->setBackgroundColor(style->CA0);
     label_->setTextColor(isHighlighted() ? Qt::white : viewModel_.disabled ? style->CB1 : style->CB0);
-    selectIndicator_->setTintColor(isHighlighted() ? Qt::white : style->CA0);
+    selectIndicator_->setTintColor(style->CA0);
     selectIndicator_->setVisible(isSelected());
 }
 

@@ -62,7 +62,7 @@ protected:
 
 LQPlayListVC::LQPlayListVC(QWidget* parent)
     : QWidget(parent), tableHeaderView_(new LQPrimaryBackgroundView(this)),
-      titleLabel_(new LQPrimaryLabel(tableHeaderView_)), countLabel_(new LQSecondaryLabel(tableHeaderView_)),
+      titleLabel_(new LQLabel(tableHeaderView_)), countLabel_(new LQSecondaryLabel(tableHeaderView_)),
       moreBtn_(new LQToolbarButton(u"player_more_normal"_s, tableHeaderView_)),
       playListView_(new LQTableView(this)), emptyContentView_(new EmptyView(this)),
       emptyLabel_(new LQSecondaryLabel(u"播放列表中还没有歌曲哦"_s, emptyContentView_)) {

@@ -11,6 +11,24 @@ namespace {
 constexpr int smallSide = 64;
 constexpr int blurRadius = 10;
 
+// So slow a change of colour has steps as wide as a finger; mixed in a fine
+// pattern, neighbouring steps flow into each other.
+QImage dithered(const QImage& deep) {
+    constexpr uint pattern[4][4] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
+    QImage result(deep.size(), QImage::Format_RGB32);
+    result.setDevicePixelRatio(deep.devicePixelRatio());
+    for (int y = 0; y < deep.height(); ++y) {
+        const auto* const from = reinterpret_cast<const QRgba64*>(deep.constScanLine(y));
+        auto* const to = reinterpret_cast<QRgb*>(result.scanLine(y));
+        for (int x = 0; x < deep.width(); ++x) {
+            const uint share = pattern[y % 4][x % 4] * 4096 + 2048;
+            const auto step = [share](uint value) { return int((value * 255 + share) >> 16); };
+            to[x] = qRgb(step(from[x].red()), step(from[x].green()), step(from[x].blue()));
+        }
+    }
+    return result;
+}
+
 } // namespace
 
 BlurredCover::BlurredCover(QWidget* parent) : QWidget(parent) {
@@ -18,12 +36,10 @@ BlurredCover::BlurredCover(QWidget* parent) : QWidget(parent) {
 }
 
 void BlurredCover::setImage(const QImage& cover) {
-    blurred_ = cover.isNull()
-                   ? QImage()
-                   : LQImageUtils::stackBlur(
-                         cover.scaled(smallSide, smallSide, Qt::IgnoreAspectRatio, Qt::SmoothTransformation),
-                         blurRadius);
-    blurred_.setDevicePixelRatio(1);
+    small_ = cover.isNull()
+                 ? QImage()
+                 : cover.scaled(smallSide, smallSide, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    small_.setDevicePixelRatio(1);
     ground_ = {};
     update();
 }
@@ -34,23 +50,32 @@ void BlurredCover::setVeil(const QColor& color) {
     update();
 }
 
+void BlurredCover::makeGround() {
+    const double scale = devicePixelRatioF();
+    QImage deep(size() * scale, QImage::Format_RGBX64);
+    deep.setDevicePixelRatio(scale);
+    deep.fill(LQStyle::currentStyle()->CC1);
+    QPainter painter(&deep);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    if (!small_.isNull()) {
+        QImage blurred(small_.size(), QImage::Format_RGB32);
+        blurred.fill(LQStyle::currentStyle()->CC1); // a cover may have clear parts
+        QPainter(&blurred).drawImage(0, 0, small_);
+        blurred = LQImageUtils::stackBlur(blurred, blurRadius);
+        QSizeF large = blurred.size();
+        large.scale(size(), Qt::KeepAspectRatioByExpanding);
+        painter.drawImage(
+            QRectF(QPointF((width() - large.width()) / 2, (height() - large.height()) / 2), large), blurred);
+    }
+    painter.fillRect(rect(), veil_);
+    painter.end();
+    ground_ = QPixmap::fromImage(dithered(deep));
+}
+
 void BlurredCover::paintEvent(QPaintEvent* event) {
     const double scale = devicePixelRatioF();
-    if (ground_.size() != size() * scale) {
-        ground_ = QPixmap(size() * scale);
-        ground_.setDevicePixelRatio(scale);
-        ground_.fill(LQStyle::currentStyle()->CC1);
-        QPainter painter(&ground_);
-        painter.setRenderHint(QPainter::SmoothPixmapTransform);
-        if (!blurred_.isNull()) {
-            QSizeF large = blurred_.size();
-            large.scale(size(), Qt::KeepAspectRatioByExpanding);
-            painter.drawImage(
-                QRectF(QPointF((width() - large.width()) / 2, (height() - large.height()) / 2), large),
-                blurred_);
-        }
-        painter.fillRect(rect(), veil_);
-    }
+    if (ground_.size() != size() * scale)
+        makeGround();
     QPainter(this).drawPixmap(event->rect(), ground_,
                               QRectF(event->rect().topLeft() * scale, event->rect().size() * scale).toRect());
 }

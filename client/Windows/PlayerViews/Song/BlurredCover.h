@@ -17,7 +17,9 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    QImage blurred_; // small
+    void makeGround();
+
+    QImage small_;
     QColor veil_;
     QPixmap ground_; // as large as the view
 };

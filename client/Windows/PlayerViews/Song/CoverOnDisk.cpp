@@ -27,6 +27,10 @@ CoverOnDisk::CoverOnDisk(int side, double shade, QWidget* parent)
     QTimer::singleShot(0, this, &CoverOnDisk::playItemChanged); // the owner listens by then
 }
 
+void CoverOnDisk::setAlwaysDark() {
+    coverImageView_->setAlwaysDark();
+}
+
 void CoverOnDisk::playItemChanged() {
     const auto song = LQPlayerService::sharedInstance().currentSong();
     const QString address = song ? song->albumLogo : QString();

@@ -14,6 +14,8 @@ public:
     // `side` of the cover; `shade` darkens the disc, 0 to 1.
     CoverOnDisk(int side, double shade, QWidget* parent);
 
+    void setAlwaysDark();
+
 signals:
     void coverChanged(const QImage& cover); // null: the song has none
 

@@ -12,7 +12,17 @@ SongCover::SongCover(QWidget* parent) : LQImageView(parent) {
 }
 
 void SongCover::viewDidChangeStyle() {
-    setBackgroundColor(LQStyle::currentStyle()->CC3);
+    setBackgroundColor(style().CC4);
+}
+
+void SongCover::setAlwaysDark() {
+    isAlwaysDark_ = true;
+    viewDidChangeStyle();
+}
+
+const LQStyle& SongCover::style() const {
+    static const LQStyle dark = LQStyle::darkStyle();
+    return isAlwaysDark_ ? dark : *LQStyle::currentStyle();
 }
 
 void SongCover::paintEvent(QPaintEvent* event) {
@@ -22,7 +32,7 @@ void SongCover::paintEvent(QPaintEvent* event) {
     QPainter painter(this);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     const double side = std::min(std::max(24.0, height() / 4.0), height() * 0.6);
-    painter.drawImage(QRectF((width() - side) / 2, (height() - side) / 2, side, side),
-                      LQImageUtils::imageWithTintColor(LQImageUtils::imageNamed(u"song-note"_s),
-                                                       LQStyle::currentStyle()->CB2));
+    painter.drawImage(
+        QRectF((width() - side) / 2, (height() - side) / 2, side, side),
+        LQImageUtils::imageWithTintColor(LQImageUtils::imageNamed(u"song-note"_s, int(side)), style().CB2));
 }

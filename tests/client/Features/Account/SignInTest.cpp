@@ -194,9 +194,12 @@ TEST_F(SignIn, ByKeyboardAlone) {
         press(Qt::Key_Space);
         ASSERT_TRUE(tabTo("注册账号"));
         press(Qt::Key_Return);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.findChildren<LQPopUpButton*>().size() == 2; }));
         type("13933334444"); // into the first field
         press(Qt::Key_Tab);
         type("123456");
+        const auto* const code = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+        EXPECT_TRUE(code && code->text() == "123456");
         ASSERT_TRUE(tabTo("返回登录"));
         press(Qt::Key_Space);
         press(Qt::Key_Backtab); // from the field that was passed last

@@ -181,4 +181,6 @@ TEST_F(LyricDataSourceTest, TicksOnlyWhileAWatchedLyricPlays) {
     engine->say(tonvale::player_message::paused);
     ASSERT_FALSE(player.isPlaying());
     EXPECT_EQ(ticksIn(150), 0);
+    engine->say(tonvale::player_message::seekDone); // by the desktop's own slider, say
+    EXPECT_EQ(ticks, 1);
 }

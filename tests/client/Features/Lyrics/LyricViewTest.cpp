@@ -91,8 +91,8 @@ struct LyricControllersTest : PlayerFixture {
         line.show();
     }
     // The rows in sight that are being sung or have been.
-    QList<const LQLyricItemView*> tinted() const {
-        QList<const LQLyricItemView*> items = lines.findChildren<const LQLyricItemView*>();
+    QList<const LQLyricItemView*> tinted(const QWidget& view) const {
+        QList<const LQLyricItemView*> items = view.findChildren<const LQLyricItemView*>();
         items.removeIf([](const auto* item) { return !item->isVisible() || item->percent().tint <= 0; });
         return items;
     }
@@ -128,17 +128,70 @@ TEST_F(LyricControllersTest, SayWhyThereIsNoLyric) {
     }
 }
 
+TEST_F(LyricControllersTest, ASongBeginsBeforeItsFirstLine) {
+    const auto isAtTheBeginning = [this] {
+        const auto rows = lines.findChildren<const LQLyricItemView*>();
+        return line.lyricItemView()->text() == "Pelora音乐·听见每一首歌" &&
+               std::ranges::any_of(rows, [this](const auto* row) {
+                   return row->isVisible() && row->text() == "猫在等末班的车" &&
+                          row->mapTo(&lines, QPoint()).y() >= 0;
+               });
+    };
+    for (const char* const song : {"1005", "1008", "1005"}) { // at last with a lyric that is there already
+        player.playWithSongIds({song}, "mainlist");
+        playing();
+        engine->position = 30'000;
+        ASSERT_TRUE(QTest::qWaitFor([&] { return tinted(lines).size() == 1; }));
+        ASSERT_FALSE(isAtTheBeginning());
+    }
+    player.playWithSongIds({"1008"}, "mainlist");
+    playing();
+    engine->position = 30'000;
+    player.playWithSongIds({"1005"}, "mainlist");
+    playing();
+    EXPECT_TRUE(QTest::qWaitFor(isAtTheBeginning, 1000));
+
+    engine->position = 30'000;
+    ASSERT_TRUE(QTest::qWaitFor([&] { return tinted(lines).size() == 1; }));
+    QTest::qWait(600);    // the list glides
+    engine->position = 0; // the song is repeated
+    EXPECT_TRUE(QTest::qWaitFor(isAtTheBeginning, 1000));
+}
+
 TEST_F(LyricControllersTest, FollowTheSong) {
     player.playWithSongIds({"1005"}, "mainlist"); // a line every four seconds
     playing();
     for (const int second : {18, 22}) {
         engine->position = second * 1000;
-        ASSERT_TRUE(QTest::qWaitFor([&] { return tinted().size() == 1 && tinted()[0]->percent().tint < 1; }));
+        ASSERT_TRUE(QTest::qWaitFor(
+            [&] { return tinted(lines).size() == 1 && tinted(lines)[0]->percent().tint < 1; }));
         QTest::qWait(600); // the list glides
-        ASSERT_EQ(tinted().size(), 1);
-        const LQLyricItemView& row = *tinted()[0];
+        ASSERT_EQ(tinted(lines).size(), 1);
+        const LQLyricItemView& row = *tinted(lines)[0];
         EXPECT_EQ(row.text(), line.lyricItemView()->text());
         EXPECT_DOUBLE_EQ(row.percent().tint, line.lyricItemView()->percent().tint);
         EXPECT_NEAR(row.mapTo(&lines, row.rect().center()).y(), 75, 2);
     }
+
+    // One that opens in the middle of the song is there at once.
+    player.pause();
+    LQMultiLineLyricVC later;
+    ASSERT_TRUE(QTest::qWaitFor([&] { return later.lyricView()->currPlayingRowIndex() > 0; }));
+    later.resize(300, 150);
+    later.show();
+    ASSERT_EQ(tinted(later).size(), 1);
+    EXPECT_NEAR(tinted(later)[0]->mapTo(&later, tinted(later)[0]->rect().center()).y(), 75, 2);
+
+    // What leaves at the edges has faded by then.
+    later.setBackgroundColor(Qt::black);
+    const QImage picture = later.grab().toImage();
+    const auto brightest = [&](int top) {
+        int value = 0;
+        for (int y = top; y < top + 6; ++y)
+            for (int x = 0; x < picture.width(); ++x)
+                value = std::max(value, qGray(picture.pixel(x, y)));
+        return value;
+    };
+    EXPECT_LT(brightest(0), 40);
+    EXPECT_LT(brightest(picture.height() - 6), 40);
 }

@@ -2,6 +2,7 @@
 
 #include "WebCache/PlinthError.h"
 #include "WebCache/Reader/PlinthURLInfo.h"
+#include "WebCache/Reader/ScriptImports.h"
 
 #include <QJsonDocument>
 
@@ -30,6 +31,19 @@ TEST(PlinthURLInfo, AddressesLoseSchemeQueryAndFragment) {
               QStringList({"//h/c/a.js", "//h/c/b.css"}));
     EXPECT_EQ(PlinthURLInfo::getMimeTypeWithPath(u"//h/a.JPEG"_s), "image/jpeg");
     EXPECT_EQ(PlinthURLInfo::getMimeTypeWithPath(u"//h/a.json"_s), "");
+}
+
+TEST(ScriptImports, RelativeNamesBecomeAddresses) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"import{a}from\"./b.js\"", "import{a}from\"https://h:8/x/./b.js\""},
+        {"export * from '../b.js'; import '/b.js'",
+         "export * from 'https://h:8/x/../b.js'; import 'https://h:8/b.js'"},
+        {"await import( `./${name}` )", "await import( `https://h:8/x/./${name}` )"},
+        {"import a from '//cdn/a.js'", "import a from 'https://cdn/a.js'"},
+        {"import a from 'https://cdn/a.js'; x = './y'; /* \xff\xe9 */ xfrom './z'",
+         "import a from 'https://cdn/a.js'; x = './y'; /* \xff\xe9 */ xfrom './z'"}};
+    for (const auto& [script, expected] : cases)
+        EXPECT_EQ(withFullImports(script, QUrl(u"https://h:8/x/m.js?v=1"_s)), expected);
 }
 
 TEST_F(Serving, AnInstalledFileComesWithItsHeaders) {

@@ -1,5 +1,6 @@
-#include "CacheFixture.h"
+#include "UpdatesFixture.h"
 
+#include "WebCache/Files/Unzip.h"
 #include "WebCache/Reader/PlinthAppReader.h"
 #include "WebCache/Update/InstallPackage.h"
 #include "WebCache/Update/MergeIncrement.h"
@@ -11,60 +12,9 @@
 
 #include <latch>
 
-using service::packages::Files;
-using testing::ElementsAre, testing::ElementsAreArray;
+using testing::ElementsAre;
 
 namespace {
-
-class Updates : public CacheFixture {
-protected:
-    Updates() {
-        const QString base = QString::fromStdString(service.baseUrl());
-        settings.appKey = u"20000001"_s;
-        settings.configPrefix = base + u"/biduzuvu/5/gustline/"_s;
-        settings.customsPrefix = base + u"/appconfig/"_s;
-        settings.zipPrefix = settings.zipPreviewPrefix = base + u'/';
-        packages().setVersion("2000");
-    }
-
-    service::WebPackages& packages() { return service.packages(); }
-    void publish(const std::string& name, int seq, const Files& files, unsigned flag = 5,
-                 const std::string& version = "1.0") {
-        packages().publish(name, {seq, version, "//h.example/" + name + '/', files, flag});
-    }
-    // One update from start to end, with all packages that it brings.
-    void update() {
-        settle(); // an update that is under way is enough
-        plinth->update();
-        settle();
-    }
-    // Until nothing is under way.
-    void settle() {
-        EXPECT_TRUE(QTest::qWaitFor([&] { return plinth->operations().isIdle(); }, 20'000));
-    }
-    // "1/0-2000", "app-7.zip"
-    std::vector<std::string> asked() {
-        std::vector<std::string> found;
-        for (const auto& request : service.requests()) {
-            const QString path = QString::fromStdString(request.target);
-            const QStringList parts = path.split(u'/');
-            found.push_back((path.endsWith(".json") && path.contains("gustline") ? parts[4] + u'/' + parts[5]
-                                                                                 : parts.last())
-                                .toStdString());
-        }
-        service.clearRequests();
-        return found;
-    }
-    QByteArray page(const char* path) {
-        return get(u"https://h.example/"_s + QString::fromUtf8(path)).value_or("none");
-    }
-    quint64 installedSeq(const char* name) {
-        const auto app = plinth->store().app(QString::fromUtf8(name));
-        return app ? app->installedSeq : 0;
-    }
-
-    service::DevelopmentService service;
-};
 
 QByteArray hex(const char* digits) {
     return QByteArray::fromHex(digits);
@@ -135,6 +85,30 @@ TEST_F(Updates, PicturesCarryPackages) {
     }
     app.seq = 0;
     EXPECT_EQ(std::get<LQError>(PlinthEncryption::decryptTypeA(zip, app)).code, 3001);
+}
+
+TEST_F(CacheFixture, DamagedPackagesDoNoHarm) {
+    const std::string archive =
+        service::packages::zip(service::packages::package({{"a.js", "a"}, {"folder/b.js", "b"}}, "//h/"));
+    const std::string picture = service::packages::hideInPicture(archive, 3);
+    const std::string list = service::packages::signedList({{"a", "b"}});
+    const PackageSignature signature(settings.certificate);
+    std::minstd_rand random(1);
+    const auto damaged = [&](std::string content) {
+        for (auto changes = random() % 4 + 1; changes > 0; --changes)
+            content[random() % content.size()] = char(random());
+        return content.substr(0, random() % 4 ? content.size() : random() % content.size());
+    };
+    for (int i = 0; i < 500; ++i) {
+        const QTemporaryDir place;
+        write(place.filePath(u"a.zip"_s), damaged(archive));
+        (void)unzip(place.filePath(u"a.zip"_s), place.filePath(u"in/here"_s));
+        EXPECT_THAT(QDir(place.filePath(u"in"_s)).entryList(QDir::NoDotAndDotDot | QDir::AllEntries),
+                    testing::AnyOf(QStringList(), QStringList("here")));
+        (void)PlinthEncryption::decryptTypeA(QByteArray::fromStdString(damaged(picture)), {});
+        write(QZVPackageFile::resourceList(place.path()), damaged(list));
+        (void)PlinthResource(place.path(), u"a"_s, 1, signature).verifyResources(place.path());
+    }
 }
 
 TEST_F(Updates, AFailureLeavesWhatIsInstalled) {
@@ -314,6 +288,28 @@ TEST_F(Updates, PagesBringOptionalAppsIn) {
     EXPECT_EQ(page("opt/a.js"), "opt");
 }
 
+TEST_F(Updates, ManyOptionalAppsAreAskedForByAList) {
+    const auto publishOptional = [&](int number, int seq) {
+        const std::string name = "opt" + std::to_string(number);
+        packages().publish(name, {seq, "1", "//h.example/" + name + '/', {{"a.js", name}}, 5, true});
+    };
+    for (int i = 0; i < 11; ++i)
+        publishOptional(i, 3);
+    start();
+    update();
+    for (int i = 0; i < 11; ++i)
+        plinth->store().registerApp(u"opt%1"_s.arg(i));
+    packages().setVersion("3000");
+    update();
+    EXPECT_EQ(installedSeq("opt10"), 3);
+    asked();
+    publishOptional(10, 4);
+    packages().setVersion("4000");
+    update();
+    EXPECT_THAT(asked(), ElementsAre("0/0-0", "1/3000-4000", "5/3000-4000", "7/3000-4000", "6/0-4000",
+                                     "app.json", "app-4-incr.zip"));
+}
+
 TEST_F(Updates, WithoutAValidKeyNothingIsFetched) {
     publish("shop", 7, {{"a.js", "a"}});
     start();
@@ -331,11 +327,22 @@ TEST_F(Updates, WithoutAValidKeyNothingIsFetched) {
     EXPECT_FALSE(service.requests().empty());
 }
 
+TEST_F(Updates, WithoutASignerOnlyShippedPackagesAreThere) {
+    ship({{"a.js", "shipped"}});
+    packages().publish("shop", {8, "1.0", "//h.example/app/", {{"a.js", "new"}}});
+    settings.certificate.clear();
+    start();
+    update();
+    EXPECT_TRUE(service.requests("/app/").empty());
+    EXPECT_FALSE(plinth->updates().updateApp(u"shop"_s));
+    EXPECT_EQ(page("app/a.js"), "shipped");
+}
+
 TEST_F(Updates, ReadersAndDevelopersGetTheLatest) {
     publish("shop", 7, {{"a.js", "a"}});
     start();
     std::stop_source never;
-    EXPECT_FALSE(plinth->updater().update(never.get_token()));
+    EXPECT_FALSE(plinth->updater().update(UpdateTrigger::User, never.get_token()));
     auto reader = std::make_unique<PlinthAppReader>(*plinth, u"shop"_s);
     plinth->updates().update();
     settle();

@@ -97,7 +97,18 @@ TEST_F(Site, playsWithOneClick) {
     send("lqhybrid://playlist/get?ticket=903&playlist=mainlist");
     EXPECT_TRUE(waitFor("answers[903]?.list.find(song => song.songId == 1001)?.songName"));
 
+    open("recentplay");
+    EXPECT_TRUE(waitFor("[...document.querySelectorAll('.song')].some(row => row.dataset.song == '1003')"));
     list->removeAllPlayItems();
+}
+
+TEST_F(Site, showsWhatIsAddedToAList) {
+    LQUser::currentUser().updateWithDictionary({{"userId", "9"}});
+    open("playlist-detail", {{"id", 501}});
+    EXPECT_TRUE(run("document.querySelectorAll('.song').length == 4").toBool());
+    LQShell::sharedInstance().exec("lqcommand://song/addToCollect?songIds=1003&collectId=501");
+    EXPECT_TRUE(waitFor("document.querySelectorAll('.song').length == 5"));
+    LQUser::currentUser().updateWithDictionary({});
 }
 
 TEST_F(Site, downloadsAnAlbum) {
@@ -126,9 +137,14 @@ TEST_F(Site, listsPlaysAndDeletesSongsOfThisMachine) {
     open("local-song");
     EXPECT_TRUE(run("!!document.querySelector('.empty')").toBool());
     LQLocalSongManager::sharedInstance().importAudioFiles(
-        {QString::fromStdString(test::soundFile("one.mp3", "-metadata album=Beta")),
+        {QString::fromStdString(test::soundFile("zero.mp3", "", 2)),
+         QString::fromStdString(test::soundFile("one.mp3", "-metadata album=Beta")),
          QString::fromStdString(test::soundFile("two.mp3"))});
-    ASSERT_TRUE(waitFor("document.querySelectorAll('.song').length == 2"));
+    ASSERT_TRUE(waitFor("document.querySelectorAll('.song').length == 3"));
+    run("window.last = [...document.querySelectorAll('.song')].pop();"
+        "const gone = document.querySelector('.song').querySelectorAll('.actions button')[1];"
+        "gone.click(); gone.click()");
+    EXPECT_TRUE(waitFor("last.querySelector('i').textContent == '2'")) << "a long list would jump to its top";
     run("document.querySelectorAll('.song button')[0].click()");
     EXPECT_TRUE(waitFor("document.querySelector('.song').dataset.playing == ''"));
     run("document.querySelectorAll('nav button')[1].click()");

@@ -14,11 +14,11 @@
 #include "Widgets/Label/LQLabel.h"
 
 #include <QDropEvent>
+#include <QMenu>
 #include <QMimeData>
 #include <gmock/gmock.h>
 
 using namespace Qt::StringLiterals;
-using testing::ElementsAre;
 
 namespace {
 
@@ -139,11 +139,33 @@ TEST_F(PlayerViewsTest, TheRowsOfTheQueueStandForItsItems) {
     LQPlayListVC& panel = shown(new LQPlayListVC);
     auto* const table = panel.findChild<LQTableView*>();
     ASSERT_EQ(table->rowCount(), 3);
+    const auto songs = [this] {
+        QList<qint64> all;
+        for (const auto& song : list().songs())
+            all << song->songId;
+        return all;
+    };
     const auto middleOf = [&](int row) { return table->cellForIndexPath({0, row})->geometry().center(); };
 
     QTest::mouseDClick(table->viewport(), Qt::LeftButton, {}, middleOf(2));
     playing();
     EXPECT_EQ(player.currentSong()->songId, 1003);
+
+    // So does a row's menu.
+    auto* const cell = table->cellForIndexPath({0, 1});
+    QTimer::singleShot(0, &panel, [] {
+        auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        ASSERT_TRUE(menu);
+        for (QAction* const action : menu->actions())
+            if (action->text() == u"从列表中删除"_s)
+                action->trigger();
+        menu->close();
+    });
+    QContextMenuEvent rightClick(QContextMenuEvent::Mouse, {5, 5}, cell->mapToGlobal(QPoint(5, 5)));
+    QApplication::sendEvent(cell, &rightClick);
+    EXPECT_EQ(songs(), QList<qint64>({1001, 1003}));
+    list().addSongIdArray({1002}, LQSongPlaylist::Tail);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return songs().size() == 3; }));
 
     // Two equal texts: the one that was dragged moves.
     for (const int item : {0, 2}) // of one artist
@@ -160,10 +182,7 @@ TEST_F(PlayerViewsTest, TheRowsOfTheQueueStandForItsItems) {
     QApplication::sendEvent(rows->viewport(), &enter);
     QDropEvent drop(end, Qt::MoveAction, &dragged, Qt::LeftButton, {});
     QApplication::sendEvent(rows->viewport(), &drop);
-    QList<qint64> songs;
-    for (const auto& song : list().songs())
-        songs << song->songId;
-    EXPECT_THAT(songs, ElementsAre(1001, 1003, 1002));
+    EXPECT_EQ(songs(), QList<qint64>({1001, 1002, 1003}));
 }
 
 TEST_F(PlayerViewsTest, TheQueueShowsWhatPlaysAndThatItIsEmpty) {

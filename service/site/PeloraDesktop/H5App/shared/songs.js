@@ -69,14 +69,15 @@ const link = (page, id, text) => id > 0 ? h("a", {href: `../${page}/index.html?i
 const favouriteButton = song => h("button.favourite", {click: () => toggleFavourite(song)}, icon("heart"));
 
 function row(song, songs, place, actions) {
-    return h("li.song", {"data-song": song.songId, "data-audio": song.audioId, tabindex: 0, dblclick: () => play(songs, song),
+    return h("li.song", {"data-song": song.songId, "data-audio": song.audioId, tabindex: 0,
+                         dblclick: event => event.target.closest("button") || play(songs, song),
                          keydown: event => event.target === event.currentTarget && event.key === "Enter" &&
                                            play(songs, song)},
              h("span.place", {}, h("i", {}, String(place + 1)), h("span.bars", {}, h("b"), h("b"), h("b")),
                h("button", {"aria-label": `${t("play")} ${song.songName}`, click: () => play(songs, song)},
                  icon("play"))),
              h("img", {src: picture(song.albumLogo, 40), alt: "", loading: "lazy"}),
-             h("span.name", {title: song.songName}, link("song", song.songId, song.songName)),
+             h("span.name", {title: song.songName}, song.songName),
              h("span.by", {}, link("artist-detail", song.artistId, song.artistName)),
              h("span.on", {}, link("album-detail", song.albumId, song.albumName)),
              actions(song),

@@ -93,9 +93,10 @@ TEST(PlayDecisionsTest, AfterAnError) {
         {FailedItem{}, Stop, Stop, true, true}, // no address
         {FailedItem{.url = "/cached"}, PlayOnline, PlayOnline, false, false},
         {FailedItem{.url = "http://a", .isCached = true}, PlayCached, PlayCached, false, false},
-        {FailedItem{.url = "http://a"}, Stop, Stop, false, true},
+        {FailedItem{.url = "http://a"}, Stop, Stop, true, true},
+        {FailedItem{.url = "http://a", .mayStillPlay = true}, Stop, Stop, false, true},
         {FailedItem{.url = "http://a", .hasExpired = true}, PrepareAgain, Stop, false, true},
-        {FailedItem{.url = "http://a", .hasExpired = true, .wasPrepared = true}, Stop, Stop, false, true},
+        {FailedItem{.url = "http://a", .hasExpired = true, .wasPrepared = true}, Stop, Stop, true, true},
     };
     for (const auto& [item, online, offline, speaks, speaksOffline] : cases) {
         EXPECT_EQ(decideRecovery(item, true).action, online);

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+// Packages of hosted pages as their service publishes them: signed with a key
+// that only serves development.
+namespace service::packages {
+
+using Files = std::map<std::string, std::string>; // content by path
+
+std::string certificate(); // of the signer: DER in Base64
+std::string sign(const std::string& text);
+std::string signedList(const Files& files); // "app-res.gsc"
+std::string zip(const Files& files);
+std::string hideInPicture(const std::string& archive, unsigned long long seq);
+
+// The files with their list and "app-info.gsc". `mappingUrl`: "//host/path/", where pages find them.
+Files package(Files files, const std::string& mappingUrl, const std::vector<std::string>& removed = {});
+
+struct App {
+    int seq = 1;
+    std::string version = "1.0";
+    std::string mappingUrl;
+    Files files;
+    unsigned flag = 5;       // priority, kind, how it is packed
+    bool isOptional = false; // not in the main table
+};
+std::string record(const App& app); // what the table of apps says of it: JSON
+
+// "preload_packageapp.zip": what a client comes with, by the apps' names. Its rules are as old
+// as the newest app, whose number is the second of its making.
+std::string preload(const std::map<std::string, App>& apps);
+
+// The pages of the folder `site` as they are now, each change a new version: an app
+// for the host where clients look for them, and one for the development service.
+std::map<std::string, App> site(const std::string& development = "//127.0.0.1:8001");
+
+} // namespace service::packages
