@@ -55,7 +55,9 @@ LQSongPlaylist::LQSongPlaylist(LQAudioPlaylist& stored, const QVariantMap& param
         audioPlaylist_->appendPlayItems(stored.items());
         audioPlaylist_->moveToPosition(audioPlaylist_->indexOfPlayItem(stored.currenItem()));
     });
-    process(stored.items(), [](const PlayItems&) {});
+    // Who wants to play needn't wait for all of them: an item is prepared when its turn comes.
+    isPrepared_ = true;
+    pipeline_->processSongs(stored.items(), [](const PlayItems&) {});
 }
 
 // Who plays from the list may hold it a little longer.

@@ -43,6 +43,8 @@ BeforePlaying decideBeforePlaying(const std::optional<SongToPlay>& song, bool is
         return Play; // may be heard, but has no file? The player says so
     if (song->hasRights)
         return Authorize;
+    if (song->isCached)
+        return Play;
     return song->wasFetched ? SayOffline : FetchDetails;
 }
 

@@ -61,7 +61,7 @@ TEST(PlayDecisionsTest, AskedForASong) {
     } cases[] = {
         {{}, Nothing, Nothing},       {ready, Play, SayOffline},           {refused, Authorize, SayOffline},
         {empty, Play, SayOffline},    {unknown, FetchDetails, SayOffline}, {fetched, SayOffline, SayOffline},
-        {cached, FetchDetails, Play}, {removed, SayRemoved, SayRemoved},   {lost, Play, Play}};
+        {cached, Play, Play}, {removed, SayRemoved, SayRemoved},   {lost, Play, Play}};
     for (const auto& [song, online, offline] : cases) {
         EXPECT_EQ(decideBeforePlaying(song, true), online);
         EXPECT_EQ(decideBeforePlaying(song, false), offline);
