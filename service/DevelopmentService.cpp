@@ -168,7 +168,7 @@ void DevelopmentService::addRoutes() {
     });
     server_.Get("/pc", [](const auto&, auto&) {}); // the usage ping; the log of requests keeps it
     server_.Get(R"(/images/album/(default\.png(?:@.+)?))", [this](const auto& request, auto& response) {
-        send(request, response, drawPicture(request.matches[1]), "image/jpeg");
+        send(request, response, drawPicture(request.matches[1]), "image/png");
     });
     server_.Get("/music/desktop-app/PeloraMac.xml", [this](const auto& request, auto& response) {
         std::string feed = updateFeed;

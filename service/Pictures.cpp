@@ -83,11 +83,10 @@ void drawCover(QPainter& painter, const QString& title) {
     motifs[title.back().unicode() % motifs.size()](painter, random, shade);
 }
 
-// Of songs without a cover: a note that stays in the background, by day and by night.
+// Of songs without a cover: a note that leaves the ground, by day and by night, as it is.
 void drawNote(QPainter& painter) {
-    painter.fillRect(QRectF(0, 0, 1, 1), QColor(0xC4, 0xC8, 0xCE));
     painter.setPen(Qt::NoPen);
-    painter.setBrush(QColor(0xEE, 0xF0, 0xF2));
+    painter.setBrush(QColor(0x99, 0x99, 0x99));
     painter.drawPolygon(QPolygonF({{0.4, 0.3}, {0.68, 0.24}, {0.68, 0.34}, {0.4, 0.4}}));
     for (const QPointF& foot : {QPointF(0.4, 0.68), QPointF(0.64, 0.62)}) {
         painter.drawRect(QRectF(foot.x(), 0.3, 0.04, foot.y() - 0.3));
@@ -105,14 +104,16 @@ std::string drawPicture(const std::string& name) {
     if (!match.hasMatch() || size.isEmpty())
         return {};
 
-    QImage image(size, QImage::Format_RGB32);
+    const auto title = match.captured(1).section(u'.', 0, 0);
+    const bool isDefault = title == "default";
+    QImage image(size, isDefault ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+    image.fill(Qt::transparent);
     QPainter painter(&image);
     painter.setRenderHint(QPainter::Antialiasing);
-    const auto title = match.captured(1).section(u'.', 0, 0);
     if (title.startsWith(QStringLiteral("cover"))) {
         painter.scale(size.width(), size.height());
         drawCover(painter, title);
-    } else if (title == "default") {
+    } else if (isDefault) {
         painter.scale(size.width(), size.height());
         drawNote(painter);
     } else {
@@ -126,7 +127,7 @@ std::string drawPicture(const std::string& name) {
     QByteArray bytes;
     QBuffer buffer(&bytes);
     buffer.open(QIODevice::WriteOnly);
-    image.save(&buffer, "JPG", 90);
+    image.save(&buffer, isDefault ? "PNG" : "JPG", 90);
     return bytes.toStdString();
 }
 

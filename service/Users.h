@@ -30,6 +30,7 @@ struct User {
     std::set<int> favoriteLists = {601};
     std::set<int> favoriteAlbums = {};
     std::vector<int> favoriteSongs = {}; // the newest first
+    std::vector<int> heardSongs = {};    // likewise
     struct FavoriteChange {
         bool added;
         int songId;

@@ -8,10 +8,11 @@
 #include "Widgets/Href/LQCommon.h"
 #include "Widgets/Style/LQStyle.h"
 #include "Widgets/Style/LQStyleAdapter.h"
+#include "Widgets/Style/ToolTipStyle.h"
 #include "Widgets/Window/LQWindowControlView.h"
 #include "platform/NotificationCenter.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 
 using namespace Qt::StringLiterals;
 
@@ -36,6 +37,7 @@ void styleDidChange(const platform::Notification&) {
 } // namespace
 
 void LQCommonAdapter::setUp() {
+    QApplication::setStyle(new ToolTipStyle);
     LQCommon::registerHrefClickHandler(
         [](QObject*, const QString& href) { LQShell::sharedInstance().exec(href); });
     LQEnvironment::registerEnvironmentChangeHandler(

@@ -22,8 +22,17 @@ void addSystemApis(Apis& apis) {
     apis.add("nimbara.social.feedbackservice.send", [](const ApiCall&) {
         return QJsonObject{{"status", true}};
     });
-    apis.add("nimbara.playlog.facade.playlogservice.addplaylog",
-             [](const ApiCall&) { return QJsonObject(); });
+    const std::string playLog = "nimbara.playlog.facade.playlogservice.";
+    apis.add(playLog + "addplaylog", [](const ApiCall& call) {
+        auto& heard = call.user.heardSongs;
+        const int id = call.integer("songId");
+        std::erase(heard, id);
+        heard.insert(heard.begin(), id);
+        return QJsonObject();
+    });
+    apis.add(playLog + "getplaylogs", [](const ApiCall& call) {
+        return QJsonObject{{"songs", call.records.songs(call.user.heardSongs)}};
+    });
 }
 
 } // namespace service

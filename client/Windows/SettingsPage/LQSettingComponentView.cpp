@@ -15,16 +15,10 @@ void LQSettingComponentView::setTitle(const QString& text) {
     titleLabel_->setText(text);
 }
 
-LQAttributedString LQSettingComponentView::makeButtonTitle(const QString& title, const QString& subtitle) {
+LQAttributedString LQSettingComponentView::makeButtonTitle(const QString& title) {
     const auto style = LQStyle::currentStyle();
     QTextCharFormat format;
     format.setFont(style->F14);
     format.setForeground(style->CB1);
-    LQAttributedString text(title + subtitle);
-    text.add(format, 0, int(title.size()));
-    if (!subtitle.isEmpty()) {
-        format.setForeground(style->CB2);
-        text.add(format, int(title.size()));
-    }
-    return text;
+    return LQAttributedString(title).add(format);
 }

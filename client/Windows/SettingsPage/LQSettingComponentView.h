@@ -36,7 +36,7 @@ protected:
     virtual void configChanged() {}
 
     // Texts for check boxes and radios in the current style's colours.
-    static LQAttributedString makeButtonTitle(const QString& title, const QString& subtitle = {});
+    static LQAttributedString makeButtonTitle(const QString& title);
 
 private:
     LQLabel* titleLabel_;

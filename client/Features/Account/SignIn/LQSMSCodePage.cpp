@@ -42,8 +42,10 @@ void LQSMSCodePage::letFetchAgain() {
 void LQSMSCodePage::sendCode(const QString& refusal) {
     const Mobile to = mobile();
     repo_.sendAuthCodeToMobile(to.number, to.country, [=, this](bool sent, const auto& error) {
-        if (sent)
-            return fetcherButton_->setCountdown(60);
+        if (sent) {
+            fetcherButton_->setCountdown(60);
+            return codeInput_->setFocus();
+        }
         letFetchAgain();
         showErrorTips(error ? error->message : refusal);
     });

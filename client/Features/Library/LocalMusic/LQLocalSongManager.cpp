@@ -186,7 +186,10 @@ void LQLocalSongManager::importAudioFiles(const QStringList& paths, Completion c
 }
 
 void LQLocalSongManager::importAudioWithDirectory(const QString& path, Completion completion) {
-    importAudioFiles(LQLocalSongFileManager::audioFilesIn(path), std::move(completion));
+    const QStringList files = LQLocalSongFileManager::audioFilesIn(path);
+    if (files.isEmpty())
+        return toast(u"这个文件夹里没有歌曲"_s);
+    importAudioFiles(files, std::move(completion));
 }
 
 void LQLocalSongManager::run(const std::shared_ptr<Import>& import) {

@@ -98,6 +98,17 @@ public:
     const QStringList& chosen() const { return chosen_; }
     void begin() { list_->setFocus(); }
 
+    void viewDidChangeStyle() override {
+        LQPrimaryBackgroundView::viewDidChangeStyle();
+        const auto style = LQStyle::currentStyle();
+        QPalette colors = list_->palette();
+        colors.setColor(QPalette::Base, style->CC1);
+        colors.setColor(QPalette::Text, style->CB0);
+        colors.setColor(QPalette::Highlight, style->CA0);
+        colors.setColor(QPalette::HighlightedText, style->CW0);
+        list_->setPalette(colors);
+    }
+
 protected:
     void keyPressEvent(QKeyEvent* event) override {
         const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
@@ -139,14 +150,7 @@ private:
         new LQScroller(list_);
         files_.sort(Name);
 
-        const auto style = LQStyle::currentStyle();
-        QPalette colors = list_->palette();
-        colors.setColor(QPalette::Base, style->CC1);
-        colors.setColor(QPalette::Text, style->CB0);
-        colors.setColor(QPalette::Highlight, style->CA0);
-        colors.setColor(QPalette::HighlightedText, style->CW0);
-        list_->setPalette(colors);
-        list_->setFont(style->F12);
+        list_->setFont(LQStyle::currentStyle()->F12);
         connect(list_, &QTreeView::doubleClicked, this,
                 [this](const QModelIndex& row) { open(files_.filePath(row)); });
         connect(list_->selectionModel(), &QItemSelectionModel::selectionChanged, this,

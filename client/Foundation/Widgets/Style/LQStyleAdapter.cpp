@@ -48,9 +48,7 @@ void LQStyleAdapter::updateStyle() {
                               {"selectedIconColor", style->CW0}});
 
     QPalette toolTip = QToolTip::palette();
-    toolTip.setColor(QPalette::ToolTipBase, style->CC2);
     toolTip.setColor(QPalette::ToolTipText, style->CB0);
-    toolTip.setColor(QPalette::Window, style->CC2);
     toolTip.setColor(QPalette::WindowText, style->CB0);
     QToolTip::setPalette(toolTip);
     QToolTip::setFont(style->F12);

@@ -26,7 +26,7 @@ QImage defaultAvatar() {
 } // namespace
 
 LQNavigationVC::LQNavigationVC(QWidget* searchField, QWidget* parent)
-    : LQBlurView(parent), goBackBtn_(addButton(u"nav_go_back"_s, u"后退"_s, &LQNavigationVC::goBack)),
+    : LQView(parent), goBackBtn_(addButton(u"nav_go_back"_s, u"后退"_s, &LQNavigationVC::goBack)),
       goForwardBtn_(addButton(u"nav_go_forward"_s, u"前进"_s, &LQNavigationVC::goForward)),
       refreshBtn_(addButton(u"nav-refresh"_s, u"重新加载此页"_s, &LQNavigationVC::refresh)),
       searchInput_(searchField),
@@ -93,10 +93,8 @@ void LQNavigationVC::updateViewWithUser(const std::optional<QString>& nickname, 
 
 void LQNavigationVC::viewDidChangeStyle() {
     const auto style = LQStyle::currentStyle();
-    setTranslucent(style->isNight);
-    setOverlayColor(style->isNight ? QColor(Qt::transparent) : style->CW0);
+    setBackgroundColor(style->CC1); // pages scroll below it, and nothing here could blur them
     separator_->setBackgroundColor(style->isNight ? style->CB3 : style->separatorColor);
-    LQBlurView::viewDidChangeStyle();
 }
 
 void LQNavigationVC::layOut() {
@@ -131,7 +129,7 @@ void LQNavigationVC::layOut() {
 }
 
 void LQNavigationVC::resizeEvent(QResizeEvent* event) {
-    LQBlurView::resizeEvent(event);
+    LQView::resizeEvent(event);
     layOut();
 }
 
@@ -142,7 +140,7 @@ void LQNavigationVC::mousePressEvent(QMouseEvent* event) {
 }
 
 void LQNavigationVC::showEvent(QShowEvent* event) {
-    LQBlurView::showEvent(event);
+    LQView::showEvent(event);
     if (settingsGuidePopover_ || settingBtn_->isHidden())
         return;
     settingsGuidePopover_ = std::make_unique<LQGuidePopover>(u"7.0.6"_s, u"settings"_s);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Widgets/Base/LQBlurView.h"
+#include "Widgets/Base/LQView.h"
 
 class LQGuidePopover;
 class LQImageView;
@@ -10,7 +10,7 @@ class LQToolbarButton;
 // The bar across the top of the content: history, search, the window's modes
 // and the user. It floats over the page; a press on its ground ends typing and
 // drags the window.
-class LQNavigationVC : public LQBlurView {
+class LQNavigationVC : public LQView {
     Q_OBJECT
 public:
     static constexpr int barHeight = 80;

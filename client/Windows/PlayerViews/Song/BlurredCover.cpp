@@ -36,12 +36,10 @@ BlurredCover::BlurredCover(QWidget* parent) : QWidget(parent) {
 }
 
 void BlurredCover::setImage(const QImage& cover) {
-    blurred_ = cover.isNull()
-                   ? QImage()
-                   : LQImageUtils::stackBlur(
-                         cover.scaled(smallSide, smallSide, Qt::IgnoreAspectRatio, Qt::SmoothTransformation),
-                         blurRadius);
-    blurred_.setDevicePixelRatio(1);
+    small_ = cover.isNull()
+                 ? QImage()
+                 : cover.scaled(smallSide, smallSide, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    small_.setDevicePixelRatio(1);
     ground_ = {};
     update();
 }
@@ -59,11 +57,15 @@ void BlurredCover::makeGround() {
     deep.fill(LQStyle::currentStyle()->CC1);
     QPainter painter(&deep);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    if (!blurred_.isNull()) {
-        QSizeF large = blurred_.size();
+    if (!small_.isNull()) {
+        QImage blurred(small_.size(), QImage::Format_RGB32);
+        blurred.fill(LQStyle::currentStyle()->CC1); // a cover may have clear parts
+        QPainter(&blurred).drawImage(0, 0, small_);
+        blurred = LQImageUtils::stackBlur(blurred, blurRadius);
+        QSizeF large = blurred.size();
         large.scale(size(), Qt::KeepAspectRatioByExpanding);
         painter.drawImage(
-            QRectF(QPointF((width() - large.width()) / 2, (height() - large.height()) / 2), large), blurred_);
+            QRectF(QPointF((width() - large.width()) / 2, (height() - large.height()) / 2), large), blurred);
     }
     painter.fillRect(rect(), veil_);
     painter.end();

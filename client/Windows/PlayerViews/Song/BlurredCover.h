@@ -19,7 +19,7 @@ protected:
 private:
     void makeGround();
 
-    QImage blurred_; // small
+    QImage small_;
     QColor veil_;
     QPixmap ground_; // as large as the view
 };

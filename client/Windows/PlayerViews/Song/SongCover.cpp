@@ -12,7 +12,7 @@ SongCover::SongCover(QWidget* parent) : LQImageView(parent) {
 }
 
 void SongCover::viewDidChangeStyle() {
-    setBackgroundColor(style().CC3);
+    setBackgroundColor(style().CC4);
 }
 
 void SongCover::setAlwaysDark() {

@@ -154,13 +154,10 @@ void LQHotKeyTextField::paintEvent(QPaintEvent*) {
     painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 2, 2);
 
     QString text = (recording_ ? held_ : hotKey_).displayText();
-    QColor color = recording_ || !isEnabled() ? style->CB1 : style->CB0;
-    if (recording_ && text.isEmpty()) {
+    if (recording_ && text.isEmpty())
         text = u"按键盘输入快捷键"_s;
-        color = style->CB2;
-    }
     painter.setFont(style->F14);
-    painter.setPen(color);
+    painter.setPen(recording_ || !isEnabled() ? style->CB1 : style->CB0);
     painter.drawText(rect().adjusted(8, 0, -8, 0), Qt::AlignLeft | Qt::AlignVCenter, text);
     LQDrawFocusRing(painter, this, rect(), 2);
 }

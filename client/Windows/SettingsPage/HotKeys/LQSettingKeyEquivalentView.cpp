@@ -105,5 +105,5 @@ void LQSettingKeyEquivalentView::globalKeyChanged(const Row& row) {
 
 void LQSettingKeyEquivalentView::viewDidChangeStyle() {
     enableGlobalHotKeyBtn_->setAttributedTitle(
-        makeButtonTitle(u" 启用全局快捷键"_s, u" (Pelora音乐在后台也能响应)"_s));
+        makeButtonTitle(u" 启用全局快捷键 (Pelora音乐在后台也能响应)"_s));
 }

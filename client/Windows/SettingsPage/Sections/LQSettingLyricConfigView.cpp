@@ -136,11 +136,16 @@ void LQSettingLyricConfigView::updatePreview() {
     preview_->setTextColor(LQStyle::currentStyle()->CB1);
     preview_->setAttributedStringValue(LQAttributedString(name + u"听见每一首歌"_s)
                                            .addColor(Config::desktopLyricFontColor(), 0, int(name.size())));
+    // A large text goes on beyond the edges instead of ending in an ellipsis.
+    const QRect room = previewContainer_->rect().adjusted(8, 0, -8, 0);
+    QRect place({}, preview_->sizeHint());
+    place.moveCenter(room.center());
     const uint alignment = Config::desktopLyricAlignment();
-    preview_->setAlignment(Qt::AlignVCenter | (alignment == LyricAlignLeft    ? Qt::AlignLeft
-                                               : alignment == LyricAlignRight ? Qt::AlignRight
-                                                                              : Qt::AlignHCenter));
-    preview_->setGeometry(previewContainer_->rect().adjusted(8, 0, -8, 0));
+    if (alignment == LyricAlignLeft)
+        place.moveLeft(room.left());
+    else if (alignment == LyricAlignRight)
+        place.moveRight(room.right());
+    preview_->setGeometry(place);
 }
 
 void LQSettingLyricConfigView::viewDidChangeStyle() {

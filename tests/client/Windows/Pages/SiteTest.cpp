@@ -97,7 +97,18 @@ TEST_F(Site, playsWithOneClick) {
     send("lqhybrid://playlist/get?ticket=903&playlist=mainlist");
     EXPECT_TRUE(waitFor("answers[903]?.list.find(song => song.songId == 1001)?.songName"));
 
+    open("recentplay");
+    EXPECT_TRUE(waitFor("[...document.querySelectorAll('.song')].some(row => row.dataset.song == '1003')"));
     list->removeAllPlayItems();
+}
+
+TEST_F(Site, showsWhatIsAddedToAList) {
+    LQUser::currentUser().updateWithDictionary({{"userId", "9"}});
+    open("playlist-detail", {{"id", 501}});
+    EXPECT_TRUE(run("document.querySelectorAll('.song').length == 4").toBool());
+    LQShell::sharedInstance().exec("lqcommand://song/addToCollect?songIds=1003&collectId=501");
+    EXPECT_TRUE(waitFor("document.querySelectorAll('.song').length == 5"));
+    LQUser::currentUser().updateWithDictionary({});
 }
 
 TEST_F(Site, downloadsAnAlbum) {

@@ -1,6 +1,6 @@
 import {api} from "./bridge.js";
 import {downloadButton} from "./downloads.js";
-import {h, icon, picture} from "./dom.js";
+import {empty, h, icon, picture} from "./dom.js";
 import {play, playAllButton, songList} from "./songs.js";
 import {t} from "./texts.js";
 
@@ -53,7 +53,7 @@ export function detail({label, logo, name, line, songs, more = []}) {
         h("header.detail", {}, h("img", {src: picture(logo, 180), alt: ""}),
           h("div", {}, h("small", {}, label), h("h1", {}, name), h("p", {}, line || t("count", songs.length)),
             h("div.tools", {}, playAllButton(songs), downloadButton(songs)))),
-        songList(songs),
+        songs.length ? songList(songs) : empty(t("emptyList")),
         ...more,
     ];
 }

@@ -77,7 +77,7 @@ function row(song, songs, place, actions) {
                h("button", {"aria-label": `${t("play")} ${song.songName}`, click: () => play(songs, song)},
                  icon("play"))),
              h("img", {src: picture(song.albumLogo, 40), alt: "", loading: "lazy"}),
-             h("span.name", {title: song.songName}, link("song", song.songId, song.songName)),
+             h("span.name", {title: song.songName}, song.songName),
              h("span.by", {}, link("artist-detail", song.artistId, song.artistName)),
              h("span.on", {}, link("album-detail", song.albumId, song.albumName)),
              actions(song),

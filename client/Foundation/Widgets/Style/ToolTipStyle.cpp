@@ -1,0 +1,52 @@
+#include "ToolTipStyle.h"
+
+#include "LQStyle.h"
+#include "platform/WindowEffects.h"
+
+#include <QPainter>
+#include <QPainterPath>
+#include <QStyleOption>
+#include <QWidget>
+
+namespace {
+constexpr double cornerRadius = 4;
+constexpr int roomAroundText = 6;
+} // namespace
+
+void ToolTipStyle::polish(QWidget* widget) {
+    QProxyStyle::polish(widget);
+    if (widget->inherits("QTipLabel"))
+        widget->setAttribute(Qt::WA_TranslucentBackground);
+}
+
+int ToolTipStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {
+    return metric == PM_ToolTipLabelFrameWidth ? roomAroundText
+                                               : QProxyStyle::pixelMetric(metric, option, widget);
+}
+
+int ToolTipStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                            QStyleHintReturn* result) const {
+    if (hint != SH_ToolTip_Mask || platform::canSeeThroughWindows())
+        return QProxyStyle::styleHint(hint, option, widget, result);
+    auto* const mask = qstyleoption_cast<QStyleHintReturnMask*>(result);
+    if (!mask)
+        return 0;
+    // The corners would be black.
+    QPainterPath shape;
+    shape.addRoundedRect(option->rect, cornerRadius, cornerRadius);
+    mask->region = QRegion(shape.toFillPolygon().toPolygon());
+    return 1;
+}
+
+void ToolTipStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                                 const QWidget* widget) const {
+    if (element != PE_PanelTipLabel)
+        return QProxyStyle::drawPrimitive(element, option, painter, widget);
+    const auto style = LQStyle::currentStyle();
+    painter->save();
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setPen(style->CL3);
+    painter->setBrush(style->CC2);
+    painter->drawRoundedRect(QRectF(option->rect).adjusted(0.5, 0.5, -0.5, -0.5), cornerRadius, cornerRadius);
+    painter->restore();
+}
