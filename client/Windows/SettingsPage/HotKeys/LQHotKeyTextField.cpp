@@ -67,6 +67,7 @@ void LQHotKeyTextField::beginRecording() {
     hasSeenKeyDown_ = false;
     qApp->installEventFilter(this);
     update();
+    emit recordingChanged(true);
 }
 
 void LQHotKeyTextField::endRecording() {
@@ -74,6 +75,7 @@ void LQHotKeyTextField::endRecording() {
         return;
     qApp->removeEventFilter(this);
     update();
+    emit recordingChanged(false);
 }
 
 bool LQHotKeyTextField::eventFilter(QObject*, QEvent* event) {
