@@ -57,6 +57,7 @@ LQHotKeyTextField::LQHotKeyTextField(QWidget* parent) : QWidget(parent) {
 
 void LQHotKeyTextField::setHotKey(const LQHotKey& key) {
     hotKey_ = key;
+    setToolTip(key.keySequence().toString(QKeySequence::NativeText)); // the keys' names on this keyboard
     update();
 }
 
@@ -113,7 +114,7 @@ void LQHotKeyTextField::takeKey(const QKeyEvent& event) {
     update();
     if (!isAcceptable(event, key))
         return;
-    hotKey_ = held_;
+    setHotKey(held_);
     endRecording();
     emit hotKeyRecorded(held_); // not the one that a receiver may replace
 }
