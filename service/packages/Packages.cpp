@@ -127,14 +127,16 @@ std::string record(const App& app) {
 std::string preload(const std::map<std::string, App>& apps) {
     Files archive;
     QJsonObject rules, records;
+    int newest = 0;
     for (const auto& [name, app] : apps) {
+        newest = std::max(newest, app.seq);
         rules.insert(text(app.mappingUrl), QJsonObject{{QStringLiteral("*"), text(name)}});
         records.insert(text(name), QJsonDocument::fromJson(QByteArray::fromStdString(record(app))).object());
         for (const auto& [path, content] : package(app.files, app.mappingUrl))
             archive[name + '/' + app.version + '/' + path] = content;
     }
     archive["h5-prefixes.gsc"] =
-        json({{QStringLiteral("v"), QStringLiteral("1")}, {QStringLiteral("prefixes"), rules}});
+        json({{QStringLiteral("v"), QString::number(newest * 1000LL)}, {QStringLiteral("prefixes"), rules}});
     archive["h5-apps.gsc"] = json({{QStringLiteral("apps"), records}});
     return zip(archive);
 }

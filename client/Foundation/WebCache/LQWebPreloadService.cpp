@@ -76,7 +76,7 @@ void LQWebPreloadService::resourceContentForURL(
             if (auto response = plinth ? plinth->resourceContentForURL(textOf(url)) : PlinthResponse();
                 response.data)
                 content = {*std::move(response.data), response.header.value(u"Content-Type"_s).toUtf8()};
-            if (content && content->type.contains("javascript"))
+            if (content && (content->type.contains("javascript") || url.fileName().endsWith(".mjs"_L1)))
                 content->data = withFullImports(content->data, url);
             platform::runOnMainThread([owner, completion, content = std::move(content)] {
                 if (owner)

@@ -11,6 +11,8 @@ Plinth::Plinth(const PlinthSettings& settings) : store_(settings) {
     if (!store_.signature.isUsable())
         LQLog(u"Plinth"_s, u"Plinth: No signer of packages is set: none is installed from the network"_s,
               LQLogWarn);
+    if (!settings.isValidAppKey())
+        LQLog(u"Plinth"_s, u"Plinth: Update config failed: Invalid AppKey"_s, LQLogWarn);
     preload_.async([this] {
         PlinthPreload::install(store_);
         hasPreloaded_ = true;
@@ -42,6 +44,7 @@ void Plinth::clean() {
     preload_.sync([this] {
         store_.resetConfig();
         store_.files.cleanAppPath();
+        store_.activeTime = QZVUtils::now();
     });
 }
 

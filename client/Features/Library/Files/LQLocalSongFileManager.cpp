@@ -51,7 +51,7 @@ const QStringList& LQLocalSongFileManager::allowedFileTypes() {
 }
 
 bool LQLocalSongFileManager::isAllowed(const QString& path) {
-    return allowedFileTypes().contains(QFileInfo(path).suffix());
+    return allowedFileTypes().contains(QFileInfo(path).suffix().toLower());
 }
 
 QStringList LQLocalSongFileManager::audioFilesIn(const QString& folder, bool recursive) {

@@ -10,7 +10,7 @@ namespace LQLocalSongFileManager {
 
 QString musicDirectory(); // made by the first song
 const QStringList& allowedFileTypes();
-bool isAllowed(const QString& path); // by the letter: "Song.MP3" isn't
+bool isAllowed(const QString& path);
 
 // Regular files of an allowed type, in the folder's order.
 QStringList audioFilesIn(const QString& folder, bool recursive = false);

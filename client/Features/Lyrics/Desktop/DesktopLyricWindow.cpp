@@ -37,15 +37,16 @@ void postHidden(bool hidden) {
 DesktopLyricWindow::DesktopLyricWindow()
     : seeThrough_(platform::canSeeThroughWindows()), lyric_(new LQSingleLineLyricVC(this)),
       closeButton_(new LQToolbarButton(u"common-close-dark"_s, this)) {
-    setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
+    // Whoever types or plays with the keys goes on in the window where they were.
+    setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint |
+                   Qt::WindowDoesNotAcceptFocus);
+    setAttribute(Qt::WA_ShowWithoutActivating);
     setAttribute(Qt::WA_TranslucentBackground, seeThrough_);
     setWindowTitle(u"桌面歌词"_s);
     setMinimumSize(DesktopLyricGeometry::minSize);
     setMaximumSize(DesktopLyricGeometry::maxSize);
     setCornerRadius(4);
     setMouseTracking(true);
-    setFocusPolicy(Qt::StrongFocus); // so that a click doesn't go on to the close button
-    setFocus();
     lyric_->setAttribute(Qt::WA_TransparentForMouseEvents);
     closeButton_->setGeometry(10, 10, 32, 32);
     closeButton_->setAccessibleName(u"关闭桌面歌词"_s);
@@ -66,8 +67,6 @@ DesktopLyricWindow::DesktopLyricWindow()
 
 void DesktopLyricWindow::appear() {
     postHidden(false);
-    if (isActiveWindow())
-        return;
     QList<QRectF> screens;
     for (const QScreen* const screen : QGuiApplication::screens())
         screens << flipped(screen->geometry());
@@ -75,7 +74,6 @@ void DesktopLyricWindow::appear() {
     setGeometry(flipped(DesktopLyricGeometry::visibleDesktopWindowFrame(frame, screens)).toRect());
     show();
     raise();
-    activateWindow();
 }
 
 void DesktopLyricWindow::applySettings() {

@@ -1,6 +1,7 @@
 #include "LQMultiLineLyricVC.h"
 
 #include "LyricTips.h"
+#include "Widgets/Base/LQSight.h"
 #include "Widgets/Label/LQLabel.h"
 
 #include <QStackedLayout>
@@ -14,6 +15,7 @@ LQMultiLineLyricVC::LQMultiLineLyricVC(QWidget* parent)
 
     connect(&dataSource_, &LQLyricDataSource::tick, lyricView_, &LQLyricListView::seekTimestamp);
     connect(&dataSource_, &LQLyricDataSource::loadStatusChanged, this, &LQMultiLineLyricVC::updateLoadStatus);
+    connect(new LQSight(this), &LQSight::changed, &dataSource_, &LQLyricDataSource::setWatched);
     dataSource_.bindMainPlayer();
 }
 
@@ -35,14 +37,4 @@ void LQMultiLineLyricVC::updateLoadStatus() {
     tipsLabel_->setText(status == LQLyricDataSource::Loading ? LyricTips::loading()
                                                              : LyricTips::forCurrentSong(false));
     shown->setCurrentWidget(tipsLabel_);
-}
-
-void LQMultiLineLyricVC::showEvent(QShowEvent* event) {
-    LQView::showEvent(event);
-    dataSource_.setWatched(true);
-}
-
-void LQMultiLineLyricVC::hideEvent(QHideEvent* event) {
-    LQView::hideEvent(event);
-    dataSource_.setWatched(false);
 }

@@ -12,10 +12,6 @@ public:
     LQLyricListView* lyricView() const { return lyricView_; }
     void setStyle(const LQLyricListView::Style& style);
 
-protected:
-    void showEvent(QShowEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
-
 private:
     void updateLoadStatus();
 

@@ -1,6 +1,7 @@
 #include "LQSingleLineLyricVC.h"
 
 #include "LyricTips.h"
+#include "Widgets/Base/LQSight.h"
 
 #include <QStackedLayout>
 
@@ -19,6 +20,7 @@ LQSingleLineLyricVC::LQSingleLineLyricVC(QWidget* parent)
     });
     connect(&dataSource_, &LQLyricDataSource::loadStatusChanged, this,
             &LQSingleLineLyricVC::updateLoadStatus);
+    connect(new LQSight(this), &LQSight::changed, &dataSource_, &LQLyricDataSource::setWatched);
     dataSource_.bindMainPlayer();
 }
 
@@ -45,14 +47,4 @@ void LQSingleLineLyricVC::updateLoadStatus() {
                                                                  : LyricTips::noLyric(true));
     lyricItemView_->setTransText({});
     lyricItemView_->setPercent({});
-}
-
-void LQSingleLineLyricVC::showEvent(QShowEvent* event) {
-    LQView::showEvent(event);
-    dataSource_.setWatched(true);
-}
-
-void LQSingleLineLyricVC::hideEvent(QHideEvent* event) {
-    LQView::hideEvent(event);
-    dataSource_.setWatched(false);
 }

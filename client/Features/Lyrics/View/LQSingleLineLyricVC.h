@@ -12,10 +12,6 @@ public:
 
     LQLyricItemView* lyricItemView() const { return lyricItemView_; } // to choose its looks
 
-protected:
-    void showEvent(QShowEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
-
 private:
     void updateLoadStatus();
     bool showCurrentRow(); // false: none with words

@@ -126,8 +126,11 @@ std::optional<LQError> PlinthConfigUpdater::load(ConfigKind kind, const ConfigVe
     if (const auto* const error = std::get_if<LQError>(&answer))
         return *error;
     const auto& document = std::get<QJsonObject>(answer);
-    if (kind == ConfigKind::Prefixes)
+    if (kind == ConfigKind::Prefixes) {
+        for (const QJsonValue rule : document["prefixes"_L1].toObject())
+            updateCount += quint64(rule.toObject().size());
         return store_.updatePrefixes(document);
+    }
     if (kind == ConfigKind::Package)
         updateCount = store_.packages.updateConfig(document);
     else

@@ -29,7 +29,7 @@ public:
     qint64 serverIntervalToLocal(qint64 time) const { return time + offset_; }
 
 private:
-    // Both count the apps that they bring.
+    // Both count the apps or rules that they bring.
     std::optional<LQError> load(ConfigKind kind, const ConfigVersions& versions, quint64& updateCount,
                                 const std::stop_token& stop);
     std::optional<LQError> loadCustoms(const ConfigVersions& versions, quint64& updateCount,

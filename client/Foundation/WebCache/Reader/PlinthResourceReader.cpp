@@ -104,7 +104,7 @@ bool Reader::verify(Source& source, const QByteArray& data) {
         return false;
     }
     source.header = entry->header;
-    if (!QZVUtils::testSampleRate(common_->verifySampleRate[info.appName].toDouble()))
+    if (!QZVUtils::testSampleRate(common_->verifySampleRate[info.appName].toVariant().toDouble()))
         return true;
     QElapsedTimer timer;
     timer.start();

@@ -3,7 +3,13 @@
 #include "Widgets/Image/LQImageUtils.h"
 #include "Widgets/Style/LQStyle.h"
 
+#include <QPainter>
+
 using namespace Qt::StringLiterals;
+
+namespace {
+constexpr double hoverRadius = 5;
+}
 
 LQIconButton::LQIconButton(QWidget* parent) : LQIconButton(QString(), parent) {}
 
@@ -41,6 +47,21 @@ QImage LQIconButton::currentImage() const {
             color.setAlphaF(color.alphaF() * 0.4f);
     }
     return LQImageUtils::imageWithTintColor(LQButton::currentImage(), color);
+}
+
+// Without a ground of its own, the button answers the pointer with a faint one.
+void LQIconButton::paintEvent(QPaintEvent* event) {
+    QColor ground = titleColor();
+    if (isHovered() && isEnabled() && ground.isValid() && !dimsBackgroundColorWhenHover()) {
+        ground.setAlphaF(0.08f);
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(ground);
+        const double radius = cornerRadius() > 0 ? cornerRadius() : hoverRadius;
+        painter.drawRoundedRect(rect(), radius, radius);
+    }
+    LQButton::paintEvent(event);
 }
 
 void LQToolbarButton::viewDidChangeStyle() {

@@ -21,6 +21,7 @@ public:
 
 protected:
     QImage currentImage() const override;
+    void paintEvent(QPaintEvent* event) override;
 
 private:
     int iconHeight_ = 0;

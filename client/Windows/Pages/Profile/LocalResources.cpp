@@ -32,18 +32,31 @@ QSet<QUrl>& networkOnce() {
     return urls;
 }
 
+// What the engine takes from the page's own origin alone, or what has an origin by its address.
+bool needsItsAddress(const QWebEngineUrlRequestInfo& request) {
+    switch (request.resourceType()) {
+    case QWebEngineUrlRequestInfo::ResourceTypeMainFrame:
+    case QWebEngineUrlRequestInfo::ResourceTypeSubFrame:
+    case QWebEngineUrlRequestInfo::ResourceTypeWorker:
+    case QWebEngineUrlRequestInfo::ResourceTypeSharedWorker:
+    case QWebEngineUrlRequestInfo::ResourceTypeServiceWorker:
+        return true;
+    case QWebEngineUrlRequestInfo::ResourceTypeImage:
+        return request.requestUrl().hasFragment(); // one symbol of a drawing: <use href="icons.svg#play">
+    default:
+        return false;
+    }
+}
+
 } // namespace
 
 void LQWebViewResourceFilter::interceptRequest(QWebEngineUrlRequestInfo& request) {
-    using Info = QWebEngineUrlRequestInfo;
     QUrl url = request.requestUrl();
     const bool isSecure = url.scheme() == "https"_L1;
-    // A document keeps its address only when it comes from there.
-    const bool isDocument = request.resourceType() == Info::ResourceTypeMainFrame ||
-                            request.resourceType() == Info::ResourceTypeSubFrame;
     // Redirected requests come here again.
-    if ((!isSecure && url.scheme() != "http"_L1) || isDocument || request.requestMethod() != "GET" ||
-        networkOnce().remove(url) || !LQWebPreloadService::isResourceInstalled(url))
+    if ((!isSecure && url.scheme() != "http"_L1) || needsItsAddress(request) ||
+        request.requestMethod() != "GET" || networkOnce().remove(url) ||
+        !LQWebPreloadService::isResourceInstalled(url))
         return;
     url.setScheme(
         QLatin1String(isSecure ? PackageSchemeHandler::secureScheme : PackageSchemeHandler::scheme));

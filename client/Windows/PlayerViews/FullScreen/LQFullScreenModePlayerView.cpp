@@ -56,7 +56,6 @@ LQFullScreenModePlayerView::LQFullScreenModePlayerView(QWidget* parent)
     auto* const play = addButton();
     auto* const next = addButton();
     play->setIconHeight(36);
-    play->setCornerRadius(30);
     play->setBackgroundColor(QColor(255, 255, 255, 40));
     auto* const favorite = new LQFavoriteButton(this);
     favorite->setIconHeight(23); // it fills its picture more than the others
@@ -74,7 +73,8 @@ LQFullScreenModePlayerView::LQFullScreenModePlayerView(QWidget* parent)
     slider->bindMainPlayer();
 
     int left = 0;
-    const auto place = [&](QWidget* control, int side) {
+    const auto place = [&](LQButton* control, int side) {
+        control->setCornerRadius(side / 2.0);
         control->setGeometry(left, controlsMiddle - side / 2, side, side);
         left += side + gap;
     };

@@ -6,6 +6,7 @@
 #include "PlayerViews/Song/LQSimpleSongVM.h"
 #include "PlayerViews/Song/SongCover.h"
 #include "SongLists/LQFavoriteButton.h"
+#include "Widgets/Base/LQSight.h"
 #include "Widgets/Label/LQStyledLabels.h"
 #include "Widgets/Slider/LQProgressBar.h"
 #include "Widgets/Style/LQStyle.h"
@@ -44,7 +45,8 @@ LQPlayerService& player() {
 
 LQMiniModeView::LQMiniModeView(QWidget* parent)
     : LQView(parent), songCoverImageView_(new SongCover(this)), songNameLabel_(new LQPrimaryLabel(this)),
-      artistNameLabel_(new LQSecondaryLabel(this)), progressBar_(new LQProgressBar(0, Qt::white)) {
+      artistNameLabel_(new LQSecondaryLabel(this)),
+      progressBar_(new LQProgressBar(0, QColor::fromRgba(0x00FF410F))), sight_(new LQSight(this)) {
     progressBar_->setParent(this);
     progressBar_->setBackgroundColor(Qt::transparent);
     resize(sizeHint());
@@ -88,10 +90,11 @@ LQMiniModeView::LQMiniModeView(QWidget* parent)
     auto& center = platform::NotificationCenter::defaultCenter();
     center.addObserver(this, LQPlayItemChangedNotification, [this](const auto&) { playItemChanged(); });
     center.addObserver(this, LQPlayProgressChangedNotification, [this](const auto& progress) {
-        if (isVisible())
+        if (sight_->isSeen())
             progressBar_->update(progress.userInfo[u"progress"_s].toDouble());
     });
     connect(&player(), &LQPlayerService::playingChanged, this, &LQMiniModeView::updateProgress);
+    connect(sight_, &LQSight::changed, this, &LQMiniModeView::updateProgress);
     playItemChanged();
 }
 
@@ -106,7 +109,8 @@ void LQMiniModeView::playItemChanged() {
 
 // The line moves by itself, which it needn't where nobody sees it.
 void LQMiniModeView::updateProgress() {
-    if (isVisible() && player().isPlaying())
+    progressBar_->update(player().progress());
+    if (sight_->isSeen() && player().isPlaying())
         progressBar_->start();
     else
         progressBar_->pause();
@@ -131,12 +135,6 @@ void LQMiniModeView::showEvent(QShowEvent* event) {
     LQView::showEvent(event);
     setFocus(); // else the first button has it, ring and all
     playItemChanged();
-    updateProgress();
-}
-
-void LQMiniModeView::hideEvent(QHideEvent* event) {
-    LQView::hideEvent(event);
-    updateProgress();
 }
 
 void LQMiniModeView::viewDidChangeStyle() {

@@ -4,6 +4,7 @@
 
 class LQLabel;
 class LQProgressBar;
+class LQSight;
 class SongCover;
 
 // The small player that takes the main window's place. Under the pointer its
@@ -25,7 +26,6 @@ protected:
     void enterEvent(QEnterEvent* event) override;
     void leaveEvent(QEvent* event) override;
     void showEvent(QShowEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
 
 private:
     void playItemChanged();
@@ -37,4 +37,5 @@ private:
     LQLabel* artistNameLabel_;
     QList<QWidget*> controls_;
     LQProgressBar* progressBar_;
+    LQSight* sight_;
 };

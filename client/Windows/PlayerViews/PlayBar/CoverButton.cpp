@@ -21,5 +21,5 @@ void CoverButton::paintEvent(QPaintEvent* event) {
         veil.setAlphaF(0.7f);
         QPainter(this).fillRect(rect(), veil);
     }
-    LQToolbarButton::paintEvent(event);
+    LQButton::paintEvent(event);
 }

@@ -2,6 +2,7 @@
 
 #include "Player/Service/LQPlayerService.h"
 #include "Song/LQSong.h"
+#include "Widgets/Base/LQSight.h"
 #include "Widgets/Style/LQStyle.h"
 #include "platform/NotificationCenter.h"
 
@@ -51,7 +52,8 @@ private:
     QString content_;
 };
 
-LQPlayerSliderBar::LQPlayerSliderBar(QWidget* parent) : LQSliderBar(parent), bubble_(new Bubble) {
+LQPlayerSliderBar::LQPlayerSliderBar(QWidget* parent)
+    : LQSliderBar(parent), bubble_(new Bubble), sight_(new LQSight(this)) {
     setIndicatorStickPosition(3);
     setLeftTrackColor(QColor(0xFF410F));
     setIndicatorView(bubble_);
@@ -68,6 +70,11 @@ void LQPlayerSliderBar::bindMainPlayer() {
     auto& center = platform::NotificationCenter::defaultCenter();
     center.addObserver(this, LQPlayItemChangedNotification, [this](const auto&) { playerItemChanged(); });
     connect(&player(), &LQPlayerService::playingChanged, this, &LQPlayerSliderBar::updateTimer);
+    connect(sight_, &LQSight::changed, this, [this](bool isSeen) {
+        if (isSeen)
+            showProgress();
+        updateTimer();
+    });
     playerItemChanged();
     setValue(player().progress());
     updateTimer();
@@ -118,25 +125,12 @@ void LQPlayerSliderBar::showProgress() {
 }
 
 void LQPlayerSliderBar::updateTimer() {
-    if (isBound_ && isVisible() && player().isPlaying())
+    if (isBound_ && sight_->isSeen() && player().isPlaying())
         playerTimer_.start(refreshInterval, this);
     else
         playerTimer_.stop();
 }
 
-void LQPlayerSliderBar::showEvent(QShowEvent* event) {
-    LQSliderBar::showEvent(event);
-    if (isBound_)
-        showProgress();
-    updateTimer();
-}
-
-void LQPlayerSliderBar::hideEvent(QHideEvent* event) {
-    LQSliderBar::hideEvent(event);
-    updateTimer();
-}
-
 void LQPlayerSliderBar::timerEvent(QTimerEvent*) {
-    if (!window()->isMinimized())
-        showProgress();
+    showProgress();
 }

@@ -4,6 +4,8 @@
 
 #include <QBasicTimer>
 
+class LQSight;
+
 // Where the song is, with the time in a bubble that rides along. Moves only
 // while it can be seen and the song plays.
 class LQPlayerSliderBar : public LQSliderBar {
@@ -21,8 +23,6 @@ public:
     static QString timeText(double elapsed, double total);
 
 protected:
-    void showEvent(QShowEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
     void timerEvent(QTimerEvent* event) override;
 
 private:
@@ -34,6 +34,7 @@ private:
     void updateTime();
 
     Bubble* bubble_;
+    LQSight* sight_;
     double totalDuration_ = 0; // seconds
     QString shownSong_;
     QBasicTimer playerTimer_;

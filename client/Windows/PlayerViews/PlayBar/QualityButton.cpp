@@ -31,10 +31,15 @@ void QualityButton::show(const QString& text) {
 }
 
 void QualityButton::paintEvent(QPaintEvent* event) {
-    LQToolbarButton::paintEvent(event);
+    LQButton::paintEvent(event);
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setOpacity(isDown() ? 0.6 : 1);
     painter.setPen(QPen(currentTitleColor(), 1));
+    if (isHovered() && isEnabled()) {
+        QColor ground = currentTitleColor();
+        ground.setAlphaF(0.08f);
+        painter.setBrush(ground);
+    }
     painter.drawRoundedRect(QRectF((width() - 30) / 2.0 + 0.5, (height() - 16) / 2.0 + 0.5, 29, 15), 3, 3);
 }

@@ -1,6 +1,7 @@
 #include "PlayingMarker.h"
 
 #include "Player/Service/LQPlayerService.h"
+#include "Widgets/Base/LQSight.h"
 
 #include <QPainter>
 
@@ -15,24 +16,17 @@ LQPlayerService& player() {
 
 } // namespace
 
-PlayingMarker::PlayingMarker(QWidget* parent) : QWidget(parent) {
+PlayingMarker::PlayingMarker(QWidget* parent) : QWidget(parent), sight_(new LQSight(this)) {
     setAttribute(Qt::WA_TransparentForMouseEvents);
     connect(&player(), &LQPlayerService::playingChanged, this, &PlayingMarker::updateTimer);
+    connect(sight_, &LQSight::changed, this, &PlayingMarker::updateTimer);
 }
 
 void PlayingMarker::updateTimer() {
-    if (isVisible() && player().isPlaying())
+    if (sight_->isSeen() && player().isPlaying())
         timer_.start(stepTime, this);
     else
         timer_.stop();
-}
-
-void PlayingMarker::showEvent(QShowEvent*) {
-    updateTimer();
-}
-
-void PlayingMarker::hideEvent(QHideEvent*) {
-    updateTimer();
 }
 
 void PlayingMarker::timerEvent(QTimerEvent*) {

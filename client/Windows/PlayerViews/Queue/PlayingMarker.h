@@ -3,6 +3,8 @@
 #include <QBasicTimer>
 #include <QWidget>
 
+class LQSight;
+
 // Bars that dance over the cover of the playing song, and stand still in a pause.
 class PlayingMarker : public QWidget {
     Q_OBJECT
@@ -12,12 +14,11 @@ public:
 protected:
     void paintEvent(QPaintEvent* event) override;
     void timerEvent(QTimerEvent* event) override;
-    void showEvent(QShowEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
 
 private:
     void updateTimer();
 
+    LQSight* sight_;
     QBasicTimer timer_;
     int step_ = 0;
 };

@@ -73,6 +73,7 @@ TEST_F(DesktopLyricTest, ComesAndGoesAndRemembersItsPlace) {
     const int screenHeight = shown->screen()->geometry().height();
     EXPECT_EQ(shown->geometry(), QRect(300, screenHeight - 150, 800, 100));
     EXPECT_EQ(LQGlobalConfiguration::desktopLyricFontSize(), 30); // the first size changes nothing
+    EXPECT_TRUE(window.isActiveWindow());
 
     LQGlobalConfiguration::setDesktopLyricFontSize(25);
     center.post(LQLyricStyleDidChangeNotification);

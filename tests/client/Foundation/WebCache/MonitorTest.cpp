@@ -52,7 +52,7 @@ TEST_F(Monitor, tellsWhatTheCacheDoes) {
     page("shop/a.js"); // a reason to look for news
     settle();
     EXPECT_EQ(told("Config", "name"), "entry pcommon package prefixes customs");
-    EXPECT_EQ(told("Config", "updateCount"), "0 0 1 0 0");
+    EXPECT_EQ(told("Config", "updateCount"), "0 0 1 1 0");
     EXPECT_EQ(told("Config", "from"), "2 2 2 2 2");
     EXPECT_EQ(told("PackageApp", "arg") + told("PackageApp", "errorCode"), "shop0");
     EXPECT_GT(told("PackageApp", "updateTime").toDouble(), 0);

@@ -1,5 +1,6 @@
 #include "UpdatesFixture.h"
 
+#include "WebCache/Files/Unzip.h"
 #include "WebCache/Reader/PlinthAppReader.h"
 #include "WebCache/Update/InstallPackage.h"
 #include "WebCache/Update/MergeIncrement.h"
@@ -84,6 +85,30 @@ TEST_F(Updates, PicturesCarryPackages) {
     }
     app.seq = 0;
     EXPECT_EQ(std::get<LQError>(PlinthEncryption::decryptTypeA(zip, app)).code, 3001);
+}
+
+TEST_F(CacheFixture, DamagedPackagesDoNoHarm) {
+    const std::string archive =
+        service::packages::zip(service::packages::package({{"a.js", "a"}, {"folder/b.js", "b"}}, "//h/"));
+    const std::string picture = service::packages::hideInPicture(archive, 3);
+    const std::string list = service::packages::signedList({{"a", "b"}});
+    const PackageSignature signature(settings.certificate);
+    std::minstd_rand random(1);
+    const auto damaged = [&](std::string content) {
+        for (auto changes = random() % 4 + 1; changes > 0; --changes)
+            content[random() % content.size()] = char(random());
+        return content.substr(0, random() % 4 ? content.size() : random() % content.size());
+    };
+    for (int i = 0; i < 500; ++i) {
+        const QTemporaryDir place;
+        write(place.filePath(u"a.zip"_s), damaged(archive));
+        (void)unzip(place.filePath(u"a.zip"_s), place.filePath(u"in/here"_s));
+        EXPECT_THAT(QDir(place.filePath(u"in"_s)).entryList(QDir::NoDotAndDotDot | QDir::AllEntries),
+                    testing::AnyOf(QStringList(), QStringList("here")));
+        (void)PlinthEncryption::decryptTypeA(QByteArray::fromStdString(damaged(picture)), {});
+        write(QZVPackageFile::resourceList(place.path()), damaged(list));
+        (void)PlinthResource(place.path(), u"a"_s, 1, signature).verifyResources(place.path());
+    }
 }
 
 TEST_F(Updates, AFailureLeavesWhatIsInstalled) {
@@ -261,6 +286,28 @@ TEST_F(Updates, PagesBringOptionalAppsIn) {
     EXPECT_THAT(asked(),
                 ElementsAre("0/0-0", "1/2000-3000", "5/2000-3000", "7/2000-3000", "app.json", "app-3.zip"));
     EXPECT_EQ(page("opt/a.js"), "opt");
+}
+
+TEST_F(Updates, ManyOptionalAppsAreAskedForByAList) {
+    const auto publishOptional = [&](int number, int seq) {
+        const std::string name = "opt" + std::to_string(number);
+        packages().publish(name, {seq, "1", "//h.example/" + name + '/', {{"a.js", name}}, 5, true});
+    };
+    for (int i = 0; i < 11; ++i)
+        publishOptional(i, 3);
+    start();
+    update();
+    for (int i = 0; i < 11; ++i)
+        plinth->store().registerApp(u"opt%1"_s.arg(i));
+    packages().setVersion("3000");
+    update();
+    EXPECT_EQ(installedSeq("opt10"), 3);
+    asked();
+    publishOptional(10, 4);
+    packages().setVersion("4000");
+    update();
+    EXPECT_THAT(asked(), ElementsAre("0/0-0", "1/3000-4000", "5/3000-4000", "7/3000-4000", "6/0-4000",
+                                     "app.json", "app-4-incr.zip"));
 }
 
 TEST_F(Updates, WithoutAValidKeyNothingIsFetched) {

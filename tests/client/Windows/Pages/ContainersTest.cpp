@@ -192,6 +192,7 @@ TEST_F(Containers, takesInstalledFilesInsteadOfTheNetwork) {
          "window.module = 1;"
          "window.LqHybrid = {_handleSuccessMessageFromNative: header => window.answered = header.ticket};"
          "location.href = 'lqhybrid://event/subscribe?eventName=Any&ticket=5'"},
+        {"w.js", "postMessage(7)"},
         {"one.js", "export const one = {}"},
         {"two.js", "import{one}from'./one.js'; import {one as same} from \"/test/one.js\";"
                    "export default async () => [one, same, (await import(`./${'one'}.js`)).one]"},
@@ -228,6 +229,26 @@ TEST_F(Containers, takesInstalledFilesInsteadOfTheNetwork) {
     EXPECT_EQ(run("new Set(shared).size"), 1);
     run("fetch('/test/data.json?x=1').then(r => r.json()).then(d => window.fetched = d.n)");
     EXPECT_TRUE(waitFor("window.fetched == 5"));
+    // Its own history works as that of any page.
+    run("window.parts = []; addEventListener('hashchange', () => parts.push(location.hash)); location.hash = "
+        "'a'");
+    run("location.hash = 'b'");
+    EXPECT_TRUE(waitFor("parts.length == 2"));
+    run("history.pushState(1, '', '/test/pushed?x')");
+    for (const auto& [go, place] : {std::pair("back", "installed?stopLogHistory=0#b"),
+                                    {"back", "installed?stopLogHistory=0#a"},
+                                    {"forward", "installed?stopLogHistory=0#b"},
+                                    {"forward", "pushed?x"}}) {
+        run(QString("history.%1()").arg(go));
+        EXPECT_TRUE(waitFor(QString("location.href.endsWith('/test/%1')").arg(place))) << place;
+    }
+    EXPECT_TRUE(waitFor("parts.join() == '#a,#b,#b,#a,#b,'"));
+    // What only the page's own origin may give comes from there.
+    pages()["w.js"] = "postMessage(7)";
+    run("new Worker('/test/w.js').onmessage = message => window.worked = message.data");
+    EXPECT_TRUE(waitFor("window.worked == 7"));
+    EXPECT_EQ(service().requests("/test/").size(), 1);
+    service().clearRequests();
     run("document.title = ''");
     factory().refresh();
     EXPECT_TRUE(shows("installed"));

@@ -37,6 +37,12 @@ export const picture = (url, side) => {
     return `${url}@${pixels}w_${pixels}h_90q_1c_1e.jpg`;
 };
 
+// A picture that can't be had leaves its ground, not the engine's sign for a broken one.
+addEventListener("error", ({target}) => {
+    if (target instanceof HTMLImageElement)
+        target.src = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>";
+}, true);
+
 export const empty = (text, ...actions) => h("div.empty", {}, icon("note"), h("p", {}, text), ...actions);
 
 /** Shows what `build` makes, or that it couldn't. */

@@ -118,14 +118,14 @@ TEST_F(LocalMusicTest, TakesOnlySoundFilesAndTheirCovers) {
                                      "-i " + cover.toStdString() +
                                          " -map 0 -map 1 -c:v copy -disposition:v attached_pic "
                                          "-metadata title=Red -metadata album=Colours"),
-                               "Love.Story.mp3");
-    const auto result = import({cover, place(song, "Song.MP3"), place(song, "README"), song});
+                               "Love.Story.MP3");
+    const auto result = import({cover, place(song, "Song.mp3.part"), place(song, "README"), song});
     ASSERT_EQ(result.songs.size(), 1);
     EXPECT_EQ(result.songs[0]->songName, "Red");
     EXPECT_EQ(result.songs[0]->albumName, "Colours");
     EXPECT_EQ(result.songs[0]->length, 2u);
     const QUrl logo(result.songs[0]->albumLogo);
-    EXPECT_EQ(ImageFolder::fileOf(logo), ImageFolder::path() + "/Love.Story.mp3.png");
+    EXPECT_EQ(ImageFolder::fileOf(logo), ImageFolder::path() + "/Love.Story.MP3.png");
     EXPECT_EQ(test::readFile(logo.toLocalFile().toStdString()), test::readFile(cover.toStdString()));
 
     manager.deleteAudioWithSongs(result.songs);
