@@ -75,6 +75,10 @@ void LQWebViewController::showUnreachable(bool visible) {
     unreachable_->raise();
 }
 
+bool LQWebViewController::isUnreachable() const {
+    return unreachable_ && !unreachable_->isHidden();
+}
+
 void LQWebViewController::timerEvent(QTimerEvent*) {
     patience_.stop();
     layOut();

@@ -29,6 +29,7 @@ public:
     // Null until the first page is loaded: a view is dear.
     PontelWebView* webView() const { return webView_; }
     virtual void reloadDocument() = 0;
+    bool isUnreachable() const; // the page could not be loaded
 
     QString trk_pageName() const override { return pageNameForUrl(url_); }
     QVariantMap trk_pageParams() const override;
