@@ -173,6 +173,17 @@ TEST_F(PlayerServiceTest, AnotherQualityGoesOnAtTheSamePlace) {
     EXPECT_EQ(player.playQuality(), 2);
     EXPECT_EQ(LQGlobalConfiguration::songListeningQuality(), 2);
     EXPECT_EQ(toast(), "音质切换成功");
+
+    engine->say(seekDone);
+    engine->position = 15'000;
+    engine->say(paused); // and it stays so
+    player.changePlayQuality(3);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return player.playQuality() == 3; }));
+    EXPECT_TRUE(opened().isEmpty());
+    EXPECT_NEAR(player.playbackTime(), 15, 0.1);
+    player.play();
+    EXPECT_EQ(playing(), "1001-high.mp3");
+    EXPECT_TRUE(engine->calls.contains("seek 15000")) << engine->calls.join(' ').toStdString();
     LQGlobalConfiguration::setSongListeningQuality(3);
 }
 
