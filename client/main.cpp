@@ -5,6 +5,7 @@
 #include "platform/Drawing.h"
 #include "platform/MainThread.h"
 #include "platform/SingleInstance.h"
+#include "platform/ThreadMemory.h"
 
 #include "tonvale/KWMediaPlayerProxy.h"
 
@@ -49,6 +50,7 @@ Arguments parse(const QStringList& texts) {
 } // namespace
 
 int main(int argc, char** argv) {
+    platform::shareMemoryAmongThreads();
     // Tool windows are placed beside their parent, which Wayland refuses.
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM") && qEnvironmentVariableIsSet("DISPLAY"))
         qputenv("QT_QPA_PLATFORM", "xcb");

@@ -16,6 +16,10 @@ namespace {
 
 const QString settingsAddress = u"lqcommand://showSetting"_s;
 
+// A page out of sight takes 10 MB, on a large screen several times that, and there
+// may be a hundred song lists.
+constexpr qsizetype keptSidebarPages = 8;
+
 } // namespace
 
 LQWebContainerFactory& LQWebContainerFactory::sharedInstance() {
@@ -43,18 +47,28 @@ void LQWebContainerFactory::selectMenuAction(const QUrl& address, bool log) {
     const QUrl url = HostedPages::onCurrentHost(address);
     if (log)
         history_.logVisit(url);
-    auto& container = sidebarPages_[url.toString()];
+    auto container = takeSidebarPage(url);
     const bool isNew = !container;
     if (isNew) {
         container = new LQSingleDocumentWebContainer(url);
         container->setParent(&contentView());
     }
+    sidebarPages_.prepend(container);
     container->setUrl(url);
     LQStatistics::markNextPageShowFromControl(log ? u"tab.item"_s : u"nav.history"_s, u"homerecommend"_s);
     show(*container);
     if (isNew || container->isUnreachable())
         container->reloadDocument();
     current_ = container;
+    while (sidebarPages_.size() > keptSidebarPages)
+        sidebarPages_.takeLast()->deleteLater();
+}
+
+QPointer<LQSingleDocumentWebContainer> LQWebContainerFactory::takeSidebarPage(const QUrl& url) {
+    sidebarPages_.removeIf([](const auto& page) { return !page; });
+    const auto known =
+        std::ranges::find(sidebarPages_, url, [](const auto& page) { return page->rootUrl(); });
+    return known == sidebarPages_.end() ? nullptr : sidebarPages_.takeAt(known - sidebarPages_.begin());
 }
 
 void LQWebContainerFactory::gotoURL(const QUrl& address, bool log, const QString& source) {

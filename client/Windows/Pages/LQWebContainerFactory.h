@@ -3,7 +3,6 @@
 #include "Pages/Container/LQVisitHistoryLogger.h"
 #include "Pages/Container/LQWebContainers.h"
 
-#include <QHash>
 #include <QPointer>
 
 class QStackedLayout;
@@ -14,8 +13,9 @@ struct SidebarRows {
     std::function<void(int row, bool logHistory)> select = [](int, bool) {};     // -1: none
 };
 
-// Decides which page the main window shows. Each sidebar page keeps a container
-// of its own, and its state with it; every other page takes the default one.
+// Decides which page the main window shows. The sidebar pages that were shown last
+// keep containers of their own, and their state with them; every other page takes
+// the default one.
 //
 // The window places contentView() and drives the rest by commands: see
 // registerWebContainerCommands(). No page engine is loaded before the first page.
@@ -26,7 +26,7 @@ public:
     // Shows one thing at a time, edge to edge; its owner may delete it.
     QWidget& contentView();
 
-    // The page of a sidebar entry, as it was left. `log`: into the history.
+    // The page of a sidebar entry, as it was left not long ago. `log`: into the history.
     void selectMenuAction(const QUrl& url, bool log);
     // Any other page. `source` names the control that led there.
     void gotoURL(const QUrl& url, bool log, const QString& source = {});
@@ -45,14 +45,15 @@ public:
 private:
     LQWebContainerFactory() = default;
     void show(QWidget& view);
+    QPointer<LQSingleDocumentWebContainer> takeSidebarPage(const QUrl& url); // null: it isn't there
     void showVisit(const std::optional<QUrl>& visit);
 
     LQVisitHistoryLogger history_;
     std::function<QWidget&()> settingsPage_;
     SidebarRows sidebar_;
-    QPointer<QWidget> contentView_;    // owns all containers
-    QStackedLayout* places_ = nullptr; // of the content view
-    QHash<QString, QPointer<LQSingleDocumentWebContainer>> sidebarPages_;
+    QPointer<QWidget> contentView_;                              // owns all containers
+    QStackedLayout* places_ = nullptr;                           // of the content view
+    QList<QPointer<LQSingleDocumentWebContainer>> sidebarPages_; // shown last comes first
     QPointer<LQWebContainer> default_;
     QPointer<LQWebViewController> current_;
 };

@@ -26,6 +26,7 @@ class LQSingleDocumentWebContainer : public LQWebViewController {
 public:
     explicit LQSingleDocumentWebContainer(const QUrl& documentUrl);
 
+    const QUrl& rootUrl() const { return rootUrl_; }
     void reloadDocument() override; // the entry's page; also loads it the first time
 
 private:

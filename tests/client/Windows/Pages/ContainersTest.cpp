@@ -147,6 +147,14 @@ TEST_F(Containers, keepsSidebarPagesAndOpensTheirLinksElsewhere) {
     ASSERT_TRUE(wait([&] { return factory().currentWebContainer() == home; }));
     EXPECT_EQ(run("location.search"), "?again"); // as it was left
     EXPECT_TRUE(home->isVisible());
+
+    // Only the last ones are kept: there may be a hundred song lists.
+    const QPointer<LQWebViewController> leftLongAgo = home;
+    for (const char* list : {"?1", "?2", "?3", "?4", "?5", "?6", "?7", "?8"})
+        factory().selectMenuAction(address("a").resolved(QUrl(list)), false);
+    EXPECT_TRUE(wait([&] { return !leftLongAgo; }));
+    factory().selectMenuAction(page, false);
+    EXPECT_TRUE(shows("home"));
 }
 
 TEST_F(Containers, showsOnlyPicturesOfTheImageFolder) {
