@@ -41,17 +41,18 @@ LQLyricItemView::LQLyricItemView(QWidget* parent)
     layOut();
 }
 
-void LQLyricItemView::setBlockText(Block& block, QString text) {
-    text.replace(u'\n', QChar::LineSeparator);
-    if (block.layout.text() == text)
-        return;
-    block.layout.setText(text);
+bool LQLyricItemView::setBlockText(Block& block, const QString& text) {
+    if (block.text == text) // comes at each tick
+        return false;
+    block.text = text;
+    block.layout.setText(QString(text).replace(u'\n', QChar::LineSeparator));
     layOut();
+    return true;
 }
 
 void LQLyricItemView::setText(const QString& text) {
-    setBlockText(text_, text);
-    setAccessibleName(text);
+    if (setBlockText(text_, text))
+        setAccessibleName(text);
 }
 
 void LQLyricItemView::setTransText(const QString& text) {
@@ -70,6 +71,11 @@ void LQLyricItemView::setTextColor(const QColor& color) {
 
 void LQLyricItemView::setHighlightColor(const QColor& color) {
     highlightColor_ = color;
+    update();
+}
+
+void LQLyricItemView::setOutlineColor(const QColor& color) {
+    outlineColor_ = color;
     update();
 }
 
@@ -167,9 +173,15 @@ void LQLyricItemView::paintEvent(QPaintEvent* event) {
     const auto draw = [&](const Block& block, double blockTop, const QColor& color, const QRegion& region) {
         if (region.isEmpty())
             return;
-        painter.setPen(ink(color));
         painter.setClipRegion(region);
-        block.layout.draw(&painter, placeOf(block, blockTop));
+        const QPointF place = placeOf(block, blockTop);
+        if (outlineColor_.isValid()) {
+            painter.setPen(outlineColor_);
+            for (const QPointF& aside : {QPointF(-1, 0), QPointF(1, 0), QPointF(0, -1), QPointF(0, 1)})
+                block.layout.draw(&painter, place + aside);
+        }
+        painter.setPen(ink(color));
+        block.layout.draw(&painter, place);
     };
     const QRegion whole = event->region();
     draw(text_, top, textColor_, whole - sung_);

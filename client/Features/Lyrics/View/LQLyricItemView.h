@@ -22,6 +22,8 @@ public:
     void setOpenedTranslate(bool opened); // whether a translation is shown; no
     void setTextColor(const QColor& color);
     void setHighlightColor(const QColor& color);
+    // Around the letters, where the ground may have any colour. Invalid: none.
+    void setOutlineColor(const QColor& color);
     void setTextFont(const QFont& font);
     void setTextAlignment(uint alignment); // LyricAlignment; any other number is the centre
     // A text that is too long doesn't wrap: it shows its beginning in the first
@@ -44,13 +46,14 @@ protected:
 
 private:
     struct Block {
+        QString text;
         QTextLayout layout;
         QSizeF size;
 
         void layOut(const QFont& font, double width, double alignment); // width below 0: on one line
     };
 
-    void setBlockText(Block& block, QString text);
+    bool setBlockText(Block& block, const QString& text); // whether it is a new one
     void layOut();
     bool showsTranslation() const;
     double alignmentFactor() const;
@@ -62,6 +65,7 @@ private:
     QFont font_;
     QColor textColor_;
     QColor highlightColor_;
+    QColor outlineColor_;
     uint alignment_ = LyricAlignCenter;
     bool openedTranslate_ = false;
     bool inOneLine_ = false;

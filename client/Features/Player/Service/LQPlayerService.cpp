@@ -53,8 +53,8 @@ QList<qint64> numbers(const QStringList& texts) {
     return result;
 }
 
-SongToPlay describe(const LQSong& song, bool hasAddress, bool wasFetched) {
-    SongToPlay result{.isOfService = song.songId > 0, .hasAddress = hasAddress, .wasFetched = wasFetched};
+SongToPlay describe(const LQSong& song, bool hasAddress) {
+    SongToPlay result{.isOfService = song.songId > 0, .hasAddress = hasAddress};
     if (const auto* const local = dynamic_cast<const LQLocalSong*>(&song)) {
         result.isLocal = true;
         result.isRemoved = local->isRemoved;
@@ -130,10 +130,15 @@ void LQPlayerService::followLists() {
 }
 
 void LQPlayerService::whenPrepared(std::function<void()> step) {
-    lists().activeList()->whenPrepared([self = QPointer(this), step = std::move(step)] {
-        if (self)
+    const auto list = lists().activeList();
+    list->whenPrepared([self = QPointer(this), asked = list.get(), step = std::move(step)] {
+        if (self && lists().activeList().get() == asked) // else it was about songs that nobody waits for now
             step();
     });
+}
+
+std::function<bool()> LQPlayerService::newWish() {
+    return [self = QPointer(this), wish = ++wish_] { return self && self->wish_ == wish; };
 }
 
 void LQPlayerService::useActiveList() {
@@ -145,6 +150,7 @@ void LQPlayerService::useActiveList() {
 
 void LQPlayerService::playWithSongIds(const QStringList& songIds, const QString& playlistId,
                                       std::optional<qsizetype> index) {
+    const auto isWanted = newWish();
     const QString nothing = u"没有歌曲可播放"_s;
     if (songIds.isEmpty() || songIds[0].isEmpty())
         return LQToast::show(nothing);
@@ -168,16 +174,19 @@ void LQPlayerService::playWithSongIds(const QStringList& songIds, const QString&
     if (LQLocalMusic::localSongBySongId(songId))
         return start();
     SongAuthorization::authorize(songId, LQGlobalConfiguration::songListeningQuality(), true,
-                                 [=, self = QPointer(this)](const auto& song, bool isAllowed) {
+                                 [=](const auto& song, bool isAllowed) {
+                                     if (!isWanted())
+                                         return;
                                      if (!song)
                                          LQToast::show(u"网络错误,无法播放"_s);
-                                     else if (isAllowed && self)
+                                     else if (isAllowed)
                                          start();
                                  });
 }
 
 void LQPlayerService::playWithAudioIds(const QStringList& audioIds, const QString& playlistId,
                                        std::optional<qsizetype> index) {
+    newWish();
     lists().activePlaylistByIdentifier(playlistId);
     lists().activeList()->addAudioIdArray(numbers(audioIds), LQSongPlaylist::Replace);
     index ? play(*index) : play();
@@ -198,8 +207,10 @@ void LQPlayerService::play() {
 void LQPlayerService::play(qsizetype index) {
     whenPrepared([=, this] {
         const PlayItems& items = lists().activeList()->audioPlaylist()->items();
-        if (index >= 0 && index < items.size())
-            playItem(items[index], false);
+        if (index < 0 || index >= items.size())
+            return;
+        newWish();
+        playItem(items[index]);
     });
 }
 
@@ -216,12 +227,18 @@ void LQPlayerService::playWithSong(const std::shared_ptr<LQSong>& song) {
 }
 
 // The item may move in its list, or leave it, while the service or the listener is asked.
-void LQPlayerService::playItem(const PlayItemPtr& item, bool wasFetched) {
+void LQPlayerService::playItem(const PlayItemPtr& item, bool wasFetched, bool wasAuthorized) {
     const auto list = lists().activeList();
     const qint64 index = list->audioPlaylist()->indexOfPlayItem(item);
     const auto song = list->songWithIndex(index);
-    const auto question = song ? std::optional(describe(*song, item->isValid(), wasFetched)) : std::nullopt;
-    const auto again = [=, this](bool fetched) { whenPrepared([=, this] { playItem(item, fetched); }); };
+    auto question = song ? std::optional(describe(*song, item->isValid())) : std::nullopt;
+    if (question) {
+        question->wasFetched = wasFetched;
+        question->wasAuthorized = wasAuthorized;
+    }
+    const auto again = [=, this](bool authorized) {
+        whenPrepared([=, this] { playItem(item, true, authorized); });
+    };
     switch (decideBeforePlaying(question, isReachable())) {
     case BeforePlaying::Nothing:
         break;
@@ -240,8 +257,8 @@ void LQPlayerService::playItem(const PlayItemPtr& item, bool wasFetched) {
         break;
     case BeforePlaying::Authorize:
         SongAuthorization::authorize(song->songId, LQGlobalConfiguration::songListeningQuality(), true,
-                                     [=, self = QPointer(this)](const auto& allowed, bool isAllowed) {
-                                         if (!isAllowed || !self)
+                                     [=, isWanted = newWish()](const auto& allowed, bool isAllowed) {
+                                         if (!isAllowed || !isWanted())
                                              return;
                                          item->updateWithRemoteSong(allowed);
                                          if (item->isValid()) // else it isn't heard at any quality
@@ -251,16 +268,18 @@ void LQPlayerService::playItem(const PlayItemPtr& item, bool wasFetched) {
         break;
     case BeforePlaying::FetchDetails:
         list->prepare();
-        again(true);
+        again(wasAuthorized);
         break;
     }
 }
 
 void LQPlayerService::playNext() {
+    newWish();
     whenPrepared([this] { player_->playNext(); });
 }
 
 void LQPlayerService::playPrevious() {
+    newWish();
     whenPrepared([this] { player_->playPrevious(); });
 }
 

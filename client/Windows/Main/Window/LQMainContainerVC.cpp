@@ -8,6 +8,8 @@
 #include "Widgets/Window/LQWindow.h"
 #include "platform/NotificationCenter.h"
 
+#include <QShortcut>
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -60,6 +62,10 @@ void LQMainContainerVC::resizeEvent(QResizeEvent*) {
         slide_.setEndValue(QPoint(0, presented_ ? 0 : height()));
 }
 
+void LQMainContainerVC::hideEvent(QHideEvent*) {
+    closePanels(); // they are windows of their own
+}
+
 void LQMainContainerVC::showOrHiddenImmersivePlayerVC() {
     if (slide_.state() == QAbstractAnimation::Running)
         return;
@@ -98,6 +104,8 @@ void LQMainContainerVC::debounceShowOrHiddenPlayList() {
     playListWindow_->setParentWindow(main);
     playListWindow_->setParentWindowDidBecomeKeyWindow([this] { showOrHiddenPlayList(); });
     playListWindow_->setParentWindowDidResize([this] { closePlayList(); });
+    connect(new QShortcut(Qt::Key_Escape, playListWindow_.get()), &QShortcut::activated, this,
+            &LQMainContainerVC::closePlayList);
     playListWindow_->show();
 }
 

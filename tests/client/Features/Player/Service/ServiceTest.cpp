@@ -1,8 +1,12 @@
 #include "PlayerFixture.h"
 #include "Settings/LQGlobalConfiguration.h"
 
+#include <QJsonArray>
+#include <QJsonDocument>
+
 using namespace testing;
 using namespace tonvale::player_message;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -70,6 +74,26 @@ TEST_F(PlayerServiceTest, TheSoundComesBackSoftlyAfterASeek) {
     EXPECT_EQ(engine->takeCalls().filter("seek").size(), 1);
 }
 
+TEST_F(PlayerServiceTest, TheLastClickWinsHoweverSlowTheAnswers) {
+    const std::string songs = "/gw/wexo.nimbara.music.songservice.getsongs",
+                      radio = "/gw/wexo.nimbara.music.radio";
+    service_.setFault(songs, {.delay = 300ms, .times = 1});
+    player.playWithSongIds({"1003"}, "slow", 0);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return service_.requests(songs).size() == 1; }));
+    player.playWithSongIds({"1001"}, "mainlist", 0);
+    EXPECT_EQ(playing(), "1001-high.mp3");
+    QTest::qWait(400);
+    EXPECT_EQ(list().identifier(), "mainlist");
+
+    service_.setFault(radio, {.delay = 300ms, .times = 1});
+    player.radioGuess();
+    player.playWithSongIds({"1002"}, "mainlist", 0);
+    EXPECT_EQ(playing(), "1002-high.mp3");
+    QTest::qWait(500);
+    EXPECT_EQ(list().identifier(), "mainlist");
+    EXPECT_TRUE(opened().isEmpty());
+}
+
 // The row that was clicked plays, not the one that was current.
 TEST_F(PlayerServiceTest, AskedForASongWithoutAnAddressItGetsThatSongOne) {
     fill(5);
@@ -113,6 +137,25 @@ TEST_F(PlayerServiceTest, ASongThatNobodyKnowsIsAskedForOnce) {
     EXPECT_TRUE(opened().isEmpty());
 }
 
+// The listener may hear it, but the service has no file.
+TEST_F(PlayerServiceTest, ASongWithoutFilesIsGivenUp) {
+    fill(2);
+    playing();
+    const auto record = QJsonDocument::fromJson(R"({"songs": [{"songId": 1002, "purviewRoleVOs": [
+        {"quality": "h", "isExist": true, "operationVOs": [{"purpose": 1, "upgradeRole": 0}]}]}]})")
+                            .object();
+    const PlayItemPtr item = list().audioPlaylist()->items()[1];
+    item->updateWithRemoteSong(
+        std::make_shared<LQRemoteSong>(record["songs"].toArray()[0].toObject().toVariantMap()));
+    item->setPrepareState(LQAudioPlayItem::PrepareFailed);
+    for (int i = 0; i < 2; ++i)
+        gateway_.answerNext("wexo.nimbara.music.songservice.getsongs",
+                            service::GatewayAnswer::success(record));
+    player.play(1);
+    EXPECT_TRUE(QTest::qWaitFor([] { return toast().contains("暂无版权"); }));
+    EXPECT_TRUE(opened().isEmpty());
+}
+
 TEST_F(PlayerServiceTest, ADeadAddressIsRenewedAndTheSongGoesOn) {
     fill(1);
     playing();
@@ -151,6 +194,17 @@ TEST_F(PlayerServiceTest, AnotherQualityGoesOnAtTheSamePlace) {
     EXPECT_EQ(player.playQuality(), 2);
     EXPECT_EQ(LQGlobalConfiguration::songListeningQuality(), 2);
     EXPECT_EQ(toast(), "音质切换成功");
+
+    engine->say(seekDone);
+    engine->position = 15'000;
+    engine->say(paused); // and it stays so
+    player.changePlayQuality(3);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return player.playQuality() == 3; }));
+    EXPECT_TRUE(opened().isEmpty());
+    EXPECT_NEAR(player.playbackTime(), 15, 0.1);
+    player.play();
+    EXPECT_EQ(playing(), "1001-high.mp3");
+    EXPECT_TRUE(engine->calls.contains("seek 15000")) << engine->calls.join(' ').toStdString();
     LQGlobalConfiguration::setSongListeningQuality(3);
 }
 
