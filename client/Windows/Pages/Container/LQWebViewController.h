@@ -7,7 +7,6 @@
 #include <QBasicTimer>
 #include <QElapsedTimer>
 
-class QWebEngineLoadingInfo;
 class LQSpinner;
 class UnreachablePageView;
 struct LQCommandURL;
@@ -53,7 +52,7 @@ private:
     void placeInstalledPage(const QUrl& url);
     void createWebViewIfNeeded();
     void showGround();
-    void showLoading(const QWebEngineLoadingInfo& loading);
+    void showLoading(platform::WebPageDelegate::Loading state);
     void showUnreachable(bool visible);
     void layOut();
     void updateWebStyle();

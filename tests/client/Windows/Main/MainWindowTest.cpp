@@ -101,6 +101,12 @@ TEST_F(MainWindowTest, ABurstOfTogglesOpensThePlayListOnce) {
     QTest::keyClick(sideWindow(), Qt::Key_Escape);
     wait(600ms);
     EXPECT_FALSE(sideWindow());
+
+    container->showOrHiddenPlayList();
+    wait(250ms);
+    ASSERT_TRUE(sideWindow());
+    window.hide(); // a hot key for the mini window
+    EXPECT_FALSE(sideWindow());
 }
 
 TEST_F(MainWindowTest, TheImmersivePlayerNeedsASong) {
