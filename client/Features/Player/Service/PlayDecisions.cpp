@@ -52,6 +52,8 @@ Recovery decideRecovery(const std::optional<FailedItem>& item, bool isReachable)
     using enum Recovery::Action;
     if (!item)
         return {Stop, u"没有可以播放的歌曲"_s};
+    if (item->isSilenced)
+        return {Stop, u"没有找到声音输出设备，请检查后再试"_s};
     if (item->isLocal && item->isOfService)
         return {PlayOnline,
                 item->isFileMissing ? u"检测到下载的歌曲文件已经被删除,自动为你播放在线音频"_s : QString()};

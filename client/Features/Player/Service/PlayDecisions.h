@@ -68,6 +68,7 @@ struct FailedItem {
     bool isCached = false;     // the song is in the cache
     bool wasPrepared = false;  // once again for this very play
     bool mayStillPlay = false; // its stream is only slow to begin
+    bool isSilenced = false;   // no fault of its own: there is no sound device
 };
 
 struct Recovery {
