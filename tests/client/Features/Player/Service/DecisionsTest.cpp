@@ -90,6 +90,8 @@ TEST(PlayDecisionsTest, AfterAnError) {
         {FailedItem{}, Stop, Stop, true, true}, // no address
         {FailedItem{.isLocal = true, .isSilenced = true}, Stop, Stop, true, true},
         {FailedItem{.url = "/cached", .isSilenced = true}, Stop, Stop, true, true},
+        {FailedItem{.isLocal = true, .mayStillPlay = true}, Stop, Stop, false, false},
+        {FailedItem{.url = "/cached", .mayStillPlay = true}, Stop, Stop, false, false},
         {FailedItem{.url = "/cached"}, PlayOnline, PlayOnline, false, false},
         {FailedItem{.url = "http://a", .isCached = true}, PlayCached, PlayCached, false, false},
         {FailedItem{.url = "http://a"}, Stop, Stop, true, true},
