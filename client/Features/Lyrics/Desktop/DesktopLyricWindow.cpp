@@ -117,6 +117,7 @@ void DesktopLyricWindow::showFrame(bool shows) {
     setBackgroundColor(hasBackground ? style->CC1 : QColor());
     setBorder(hasBackground ? 0.5 : 0, style->CL2);
     closeButton_->setVisible(shows);
+    lyric_->lyricItemView()->setOutlineColor(hasBackground ? QColor() : QColor(0, 0, 0, 80));
 }
 
 void DesktopLyricWindow::enterEvent(QEnterEvent* event) {

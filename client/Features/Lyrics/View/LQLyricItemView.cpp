@@ -74,6 +74,11 @@ void LQLyricItemView::setHighlightColor(const QColor& color) {
     update();
 }
 
+void LQLyricItemView::setOutlineColor(const QColor& color) {
+    outlineColor_ = color;
+    update();
+}
+
 void LQLyricItemView::setTextFont(const QFont& font) {
     font_ = font;
     layOut();
@@ -168,9 +173,15 @@ void LQLyricItemView::paintEvent(QPaintEvent* event) {
     const auto draw = [&](const Block& block, double blockTop, const QColor& color, const QRegion& region) {
         if (region.isEmpty())
             return;
-        painter.setPen(ink(color));
         painter.setClipRegion(region);
-        block.layout.draw(&painter, placeOf(block, blockTop));
+        const QPointF place = placeOf(block, blockTop);
+        if (outlineColor_.isValid()) {
+            painter.setPen(outlineColor_);
+            for (const QPointF& aside : {QPointF(-1, 0), QPointF(1, 0), QPointF(0, -1), QPointF(0, 1)})
+                block.layout.draw(&painter, place + aside);
+        }
+        painter.setPen(ink(color));
+        block.layout.draw(&painter, place);
     };
     const QRegion whole = event->region();
     draw(text_, top, textColor_, whole - sung_);

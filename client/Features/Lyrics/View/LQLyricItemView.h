@@ -22,6 +22,8 @@ public:
     void setOpenedTranslate(bool opened); // whether a translation is shown; no
     void setTextColor(const QColor& color);
     void setHighlightColor(const QColor& color);
+    // Around the letters, where the ground may have any colour. Invalid: none.
+    void setOutlineColor(const QColor& color);
     void setTextFont(const QFont& font);
     void setTextAlignment(uint alignment); // LyricAlignment; any other number is the centre
     // A text that is too long doesn't wrap: it shows its beginning in the first
@@ -63,6 +65,7 @@ private:
     QFont font_;
     QColor textColor_;
     QColor highlightColor_;
+    QColor outlineColor_;
     uint alignment_ = LyricAlignCenter;
     bool openedTranslate_ = false;
     bool inOneLine_ = false;

@@ -11,7 +11,7 @@ namespace {
 
 // What is active plays on until the radio has its first songs. One that gets
 // none for lack of an answer is given up.
-void playRadio(const QString& identifier, const QVariantMap& params) {
+void playRadio(const std::function<bool()>& isWanted, const QString& identifier, const QVariantMap& params) {
     if (!LQReachabilityManager::sharedIntance().isReachable())
         return LQToast::show(u"网络错误，请稍候再试"_s);
     const auto list = std::make_shared<LQRadioPlaylist>(identifier, params);
@@ -19,7 +19,9 @@ void playRadio(const QString& identifier, const QVariantMap& params) {
     QObject::connect(list.get(), &LQRadioPlaylist::songsFetched, start, [=](bool succeeded) {
         start->deleteLater();
         if (succeeded)
-            list->whenPrepared([list] {
+            list->whenPrepared([=] {
+                if (!isWanted())
+                    return;
                 LQPlaylistManager::sharedInstance().activePlaylist(list);
                 LQPlayerService::sharedInstance().play();
             });
@@ -30,19 +32,20 @@ void playRadio(const QString& identifier, const QVariantMap& params) {
 } // namespace
 
 void LQPlayerService::radioGuess() {
-    playRadio(u"guessRadio"_s, {{LQRadioTypeKey, 1}, {LQRadioNameKey, u"猜你喜欢"_s}});
+    playRadio(newWish(), u"guessRadio"_s, {{LQRadioTypeKey, 1}, {LQRadioNameKey, u"猜你喜欢"_s}});
 }
 
 void LQPlayerService::radioPrivate() {
-    playRadio(u"private"_s, {{LQRadioTypeKey, 7}, {LQRadioNameKey, u"私人"_s}});
+    playRadio(newWish(), u"private"_s, {{LQRadioTypeKey, 7}, {LQRadioNameKey, u"私人"_s}});
 }
 
 void LQPlayerService::radioDifferent() {
-    playRadio(u"differentRadio"_s, {{LQRadioTypeKey, 0}, {LQRadioNameKey, u"Sonavel"_s}});
+    playRadio(newWish(), u"differentRadio"_s, {{LQRadioTypeKey, 0}, {LQRadioNameKey, u"Sonavel"_s}});
 }
 
 void LQPlayerService::radioArtist(qint64 artistId) {
-    playRadio(u"artist"_s, {{LQRadioTypeKey, 5}, {LQRadioExtraIdKey, artistId}, {LQRadioNameKey, u"艺人"_s}});
+    playRadio(newWish(), u"artist"_s,
+              {{LQRadioTypeKey, 5}, {LQRadioExtraIdKey, artistId}, {LQRadioNameKey, u"艺人"_s}});
 }
 
 void LQPlayerService::radioSimilarSongs(qint64 songId) {
@@ -53,12 +56,12 @@ void LQPlayerService::radioSimilarSongs(qint64 songId) {
         QVariantMap{{LQRadioNameKey, u"相似歌曲"_s},
                     {LQRadioCustomApiKey, u"wexo.nimbara.recommend.songservice.getroamingsongs"_s},
                     {LQRadioCustomRequestParamsKey, QVariantMap{{u"songId"_s, songId}, {u"limit"_s, 20}}}});
-    list->prepareSimilarSongsForSongWithId(songId, [=, this, self = QPointer(this)](bool succeeded) {
+    list->prepareSimilarSongsForSongWithId(songId, [=, this, isWanted = newWish()](bool succeeded) {
         const auto start = [=, this] {
+            if (!isWanted())
+                return;
             if (!succeeded)
                 return LQToast::show(u"没有找到相似歌曲"_s);
-            if (!self)
-                return;
             LQPlaylistManager::sharedInstance().activePlaylist(list);
             if (currentSong_ && currentSong_->songId == songId) {
                 LQToast::show(u"下一首开始播放相似歌曲"_s);

@@ -130,10 +130,15 @@ void LQPlayerService::followLists() {
 }
 
 void LQPlayerService::whenPrepared(std::function<void()> step) {
-    lists().activeList()->whenPrepared([self = QPointer(this), step = std::move(step)] {
-        if (self)
+    const auto list = lists().activeList();
+    list->whenPrepared([self = QPointer(this), asked = list.get(), step = std::move(step)] {
+        if (self && lists().activeList().get() == asked) // else it was about songs that nobody waits for now
             step();
     });
+}
+
+std::function<bool()> LQPlayerService::newWish() {
+    return [self = QPointer(this), wish = ++wish_] { return self && self->wish_ == wish; };
 }
 
 void LQPlayerService::useActiveList() {
@@ -145,6 +150,7 @@ void LQPlayerService::useActiveList() {
 
 void LQPlayerService::playWithSongIds(const QStringList& songIds, const QString& playlistId,
                                       std::optional<qsizetype> index) {
+    const auto isWanted = newWish();
     const QString nothing = u"没有歌曲可播放"_s;
     if (songIds.isEmpty() || songIds[0].isEmpty())
         return LQToast::show(nothing);
@@ -168,16 +174,19 @@ void LQPlayerService::playWithSongIds(const QStringList& songIds, const QString&
     if (LQLocalMusic::localSongBySongId(songId))
         return start();
     SongAuthorization::authorize(songId, LQGlobalConfiguration::songListeningQuality(), true,
-                                 [=, self = QPointer(this)](const auto& song, bool isAllowed) {
+                                 [=](const auto& song, bool isAllowed) {
+                                     if (!isWanted())
+                                         return;
                                      if (!song)
                                          LQToast::show(u"网络错误,无法播放"_s);
-                                     else if (isAllowed && self)
+                                     else if (isAllowed)
                                          start();
                                  });
 }
 
 void LQPlayerService::playWithAudioIds(const QStringList& audioIds, const QString& playlistId,
                                        std::optional<qsizetype> index) {
+    newWish();
     lists().activePlaylistByIdentifier(playlistId);
     lists().activeList()->addAudioIdArray(numbers(audioIds), LQSongPlaylist::Replace);
     index ? play(*index) : play();
@@ -198,8 +207,10 @@ void LQPlayerService::play() {
 void LQPlayerService::play(qsizetype index) {
     whenPrepared([=, this] {
         const PlayItems& items = lists().activeList()->audioPlaylist()->items();
-        if (index >= 0 && index < items.size())
-            playItem(items[index]);
+        if (index < 0 || index >= items.size())
+            return;
+        newWish();
+        playItem(items[index]);
     });
 }
 
@@ -246,8 +257,8 @@ void LQPlayerService::playItem(const PlayItemPtr& item, bool wasFetched, bool wa
         break;
     case BeforePlaying::Authorize:
         SongAuthorization::authorize(song->songId, LQGlobalConfiguration::songListeningQuality(), true,
-                                     [=, self = QPointer(this)](const auto& allowed, bool isAllowed) {
-                                         if (!isAllowed || !self)
+                                     [=, isWanted = newWish()](const auto& allowed, bool isAllowed) {
+                                         if (!isAllowed || !isWanted())
                                              return;
                                          item->updateWithRemoteSong(allowed);
                                          if (item->isValid()) // else it isn't heard at any quality
@@ -263,10 +274,12 @@ void LQPlayerService::playItem(const PlayItemPtr& item, bool wasFetched, bool wa
 }
 
 void LQPlayerService::playNext() {
+    newWish();
     whenPrepared([this] { player_->playNext(); });
 }
 
 void LQPlayerService::playPrevious() {
+    newWish();
     whenPrepared([this] { player_->playPrevious(); });
 }
 

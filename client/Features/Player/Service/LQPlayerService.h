@@ -122,6 +122,10 @@ protected:
     void timerEvent(QTimerEvent* event) override; // once a second while playing
 
 private:
+    // The listener asks for something to play. Where the service answers late,
+    // this tells whether it still is what they want.
+    std::function<bool()> newWish();
+
     void followPlayer();
     void followLists();
     void whenPrepared(std::function<void()> step);
@@ -138,6 +142,7 @@ private:
     std::unique_ptr<PlayerVolume> volume_;
     std::unique_ptr<ItemSources> sources_;
     std::shared_ptr<LQSong> currentSong_;
+    int wish_ = 0; // the latest one's number
     bool isPlaying_ = false;
     bool didStartPlay_ = false;
     quint64 exceptionSkipCount_ = 0; // since the last song that played

@@ -8,6 +8,8 @@
 #include "Widgets/Window/LQWindow.h"
 #include "platform/NotificationCenter.h"
 
+#include <QShortcut>
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -102,6 +104,8 @@ void LQMainContainerVC::debounceShowOrHiddenPlayList() {
     playListWindow_->setParentWindow(main);
     playListWindow_->setParentWindowDidBecomeKeyWindow([this] { showOrHiddenPlayList(); });
     playListWindow_->setParentWindowDidResize([this] { closePlayList(); });
+    connect(new QShortcut(Qt::Key_Escape, playListWindow_.get()), &QShortcut::activated, this,
+            &LQMainContainerVC::closePlayList);
     playListWindow_->show();
 }
 

@@ -63,6 +63,7 @@ LQMainWindow::LQMainWindow() : dropView_(new LQDragDropView(this)), edge_(new Wi
 void LQMainWindow::setContentView(QWidget* view) {
     if (content_ == view)
         return;
+    const QPointer<QWidget> before = std::exchange(focusBefore_, focusWidget());
     if (content_)
         content_->hide();
     content_ = view;
@@ -70,6 +71,8 @@ void LQMainWindow::setContentView(QWidget* view) {
     content_->setGeometry(rect());
     content_->show();
     edge_->raise();
+    if (before && content_->isAncestorOf(before))
+        before->setFocus();
 }
 
 void LQMainWindow::showEvent(QShowEvent* event) {

@@ -49,6 +49,7 @@ private:
     bool painted_ = false;
     WindowDrag drag_;
     QWidget* content_ = nullptr;
+    QPointer<QWidget> focusBefore_; // in the content before this one
     LQDragDropView* dropView_;
     WindowEdge* edge_;
     Qt::Edges cursorEdges_;

@@ -12,8 +12,8 @@ LQFullScreenModeVC::LQFullScreenModeVC(QWidget* parent)
     // Dark in both styles: the texts on it are white.
     backgroundImage_->setVeil(QColor(0, 0, 0, 179));
     connect(playerView_, &LQFullScreenModePlayerView::coverChanged, this, [this](const QImage& cover) {
-        backgroundImage_->setVeil(cover.isNull() ? QColor(0x1C1C1E) : QColor(0, 0, 0, 179));
         backgroundImage_->setImage(cover);
+        backgroundImage_->setVeil(cover.isNull() ? QColor(0x1C1C1E) : QColor(0, 0, 0, 179));
     });
 }
 

@@ -10,6 +10,7 @@ namespace {
 // Enlarged some twenty times, such a picture has no edge left.
 constexpr int smallSide = 64;
 constexpr int blurRadius = 10;
+constexpr int fadeTime = 350; // ms, as the covers' own
 
 // So slow a change of colour has steps as wide as a finger; mixed in a fine
 // pattern, neighbouring steps flow into each other.
@@ -33,6 +34,12 @@ QImage dithered(const QImage& deep) {
 
 BlurredCover::BlurredCover(QWidget* parent) : QWidget(parent) {
     setAttribute(Qt::WA_OpaquePaintEvent);
+    fade_.setDuration(fadeTime);
+    fade_.setEasingCurve(QEasingCurve::InOutQuad);
+    fade_.setStartValue(0.0);
+    fade_.setEndValue(1.0);
+    connect(&fade_, &QVariantAnimation::valueChanged, this, qOverload<>(&QWidget::update));
+    connect(&fade_, &QVariantAnimation::finished, this, [this] { previousGround_ = {}; });
 }
 
 void BlurredCover::setImage(const QImage& cover) {
@@ -40,6 +47,10 @@ void BlurredCover::setImage(const QImage& cover) {
                  ? QImage()
                  : cover.scaled(smallSide, smallSide, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     small_.setDevicePixelRatio(1);
+    if (isVisible() && !ground_.isNull()) {
+        previousGround_ = ground_;
+        fade_.start();
+    }
     ground_ = {};
     update();
 }
@@ -76,6 +87,11 @@ void BlurredCover::paintEvent(QPaintEvent* event) {
     const double scale = devicePixelRatioF();
     if (ground_.size() != size() * scale)
         makeGround();
-    QPainter(this).drawPixmap(event->rect(), ground_,
-                              QRectF(event->rect().topLeft() * scale, event->rect().size() * scale).toRect());
+    QPainter painter(this);
+    const QRect part = QRectF(event->rect().topLeft() * scale, event->rect().size() * scale).toRect();
+    if (previousGround_.size() == ground_.size()) {
+        painter.drawPixmap(event->rect(), previousGround_, part);
+        painter.setOpacity(fade_.currentValue().toDouble());
+    }
+    painter.drawPixmap(event->rect(), ground_, part);
 }

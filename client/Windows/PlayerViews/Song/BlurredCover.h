@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QImage>
+#include <QVariantAnimation>
 #include <QWidget>
 
 // The ground of the large players: the cover, far out of focus under a veil. It
@@ -10,7 +11,8 @@ class BlurredCover : public QWidget {
 public:
     explicit BlurredCover(QWidget* parent);
 
-    void setImage(const QImage& cover); // null: the veil alone, on the style's ground
+    // Fades over, with the covers in front of it. Null: the veil alone, on the style's ground.
+    void setImage(const QImage& cover);
     void setVeil(const QColor& color);
 
 protected:
@@ -22,4 +24,6 @@ private:
     QImage small_;
     QColor veil_;
     QPixmap ground_; // as large as the view
+    QPixmap previousGround_;
+    QVariantAnimation fade_;
 };

@@ -1,8 +1,11 @@
 #include "CoverOnDisk.h"
 
+#include "Base/Utils/LQURLUtils.h"
 #include "Player/Service/LQPlayerService.h"
 #include "Song/LQSong.h"
 #include "SongCover.h"
+#include "Widgets/Image/LQImageLoader.h"
+#include "Widgets/Image/LQImageUtils.h"
 #include "platform/NotificationCenter.h"
 
 #include <QTimer>
@@ -17,11 +20,6 @@ CoverOnDisk::CoverOnDisk(int side, double shade, QWidget* parent)
     diskRoundView_->setOverlayColor(QColor::fromRgbF(0, 0, 0, float(shade)));
     coverImageView_->setGeometry(0, 0, side, side);
     coverImageView_->setCornerLevel(2);
-    coverImageView_->setImageSize({double(side), double(side)});
-    coverImageView_->setImageDidLoadBlock([this](const QImage& cover) {
-        diskRoundView_->setImage(cover, true);
-        emit coverChanged(cover);
-    });
     platform::NotificationCenter::defaultCenter().addObserver(this, LQPlayItemChangedNotification,
                                                               [this](const auto&) { playItemChanged(); });
     QTimer::singleShot(0, this, &CoverOnDisk::playItemChanged); // the owner listens by then
@@ -34,11 +32,22 @@ void CoverOnDisk::setAlwaysDark() {
 void CoverOnDisk::playItemChanged() {
     const auto song = LQPlayerService::sharedInstance().currentSong();
     const QString address = song ? song->albumLogo : QString();
-    if (!address.isEmpty() && address == coverImageView_->imageUrl())
+    if (!address.isEmpty() && address == address_)
         return;
-    coverImageView_->setImageUrl(address);
-    if (address.isEmpty()) {
-        diskRoundView_->setImage({}, true);
-        emit coverChanged({});
-    }
+    address_ = address;
+    auto& loader = LQImageLoader::sharedInstance();
+    loader.cancel(this);
+    const QUrl picture = LQURLUtils::URLWithUnicodeString(
+        LQURLUtils::stringByClipUrl(address, coverImageView_->size(), LQImageUtils::screenScale()));
+    const QImage known = loader.cachedImage(picture);
+    if (address.isEmpty() || !known.isNull())
+        show(known, !coverImageView_->image().isNull()); // the first is there from the start
+    else
+        loader.load(this, picture, [this](const QImage& cover) { show(cover, true); });
+}
+
+void CoverOnDisk::show(const QImage& cover, bool fades) {
+    coverImageView_->setImage(cover, fades);
+    diskRoundView_->setImage(cover, fades);
+    emit coverChanged(cover);
 }

@@ -5,7 +5,8 @@
 class LQImageView;
 class SongCover;
 
-// The playing song's cover, in front of a disc that shows the same picture.
+// The playing song's cover, in front of a disc that shows the same picture. The
+// next song's fades in on both at once.
 class CoverOnDisk : public QWidget {
     Q_OBJECT
 public:
@@ -21,7 +22,9 @@ signals:
 
 private:
     void playItemChanged();
+    void show(const QImage& cover, bool fades);
 
+    QString address_;
     LQImageView* diskRoundView_;
     SongCover* coverImageView_;
 };

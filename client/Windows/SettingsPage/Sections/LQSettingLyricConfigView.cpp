@@ -76,6 +76,7 @@ auto storing(const QList<Choice<Value>>& choices, Setter set) {
 
 constexpr int rowHeight = 52;
 constexpr int secondColumn = 212;
+constexpr int previewWidth = 368; // wider for a large text
 
 } // namespace
 
@@ -93,7 +94,7 @@ LQSettingLyricConfigView::LQSettingLyricConfigView(QWidget* parent)
                              return isInstalled && store(index);
                          })),
       previewContainer_(new LQView(contentView())), preview_(new LQLabel(previewContainer_)) {
-    previewContainer_->setGeometry(0, 112, 368, 71);
+    previewContainer_->move(0, 112);
     if (Config::desktopLyricFontSize() % fontSizeGap != 0)
         Config::setDesktopLyricFontSize(30);
     observe(Config::desktopLyricAlignment);
@@ -136,7 +137,7 @@ void LQSettingLyricConfigView::updatePreview() {
     preview_->setTextColor(LQStyle::currentStyle()->CB1);
     preview_->setAttributedStringValue(LQAttributedString(name + u"听见每一首歌"_s)
                                            .addColor(Config::desktopLyricFontColor(), 0, int(name.size())));
-    // A large text goes on beyond the edges instead of ending in an ellipsis.
+    previewContainer_->resize(std::max(previewWidth, preview_->sizeHint().width() + 16), 71);
     const QRect room = previewContainer_->rect().adjusted(8, 0, -8, 0);
     QRect place({}, preview_->sizeHint());
     place.moveCenter(room.center());

@@ -97,6 +97,14 @@ TEST_F(MainWindowTest, ABurstOfTogglesOpensThePlayListOnce) {
     container->showOrHiddenPlayList();
     wait(250ms);
     ASSERT_TRUE(sideWindow());
+    ASSERT_TRUE(QTest::qWaitForWindowActive(sideWindow()));
+    QTest::keyClick(sideWindow(), Qt::Key_Escape);
+    wait(600ms);
+    EXPECT_FALSE(sideWindow());
+
+    container->showOrHiddenPlayList();
+    wait(250ms);
+    ASSERT_TRUE(sideWindow());
     window.hide(); // a hot key for the mini window
     EXPECT_FALSE(sideWindow());
 }
@@ -133,6 +141,11 @@ TEST_F(MainWindowTest, TheKeyboardFollowsTheNavigationBar) {
         names << button->text() + button->accessibleName();
     }
     EXPECT_EQ(names, QStringList({"登录Pelora", "打开设置页面", "切换到最小化模式"}));
+
+    QWidget* const before = window.focusWidget();
+    window.setContentView(new QWidget); // as for the full screen
+    window.setContentView(container);
+    EXPECT_EQ(window.focusWidget(), before);
 }
 
 TEST_F(MainWindowTest, ARowAsksForItsPage) {

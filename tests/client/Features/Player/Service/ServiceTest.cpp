@@ -6,6 +6,7 @@
 
 using namespace testing;
 using namespace tonvale::player_message;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -71,6 +72,26 @@ TEST_F(PlayerServiceTest, TheSoundComesBackSoftlyAfterASeek) {
     player.seek(std::nan(""));
     QTest::qWait(60);
     EXPECT_EQ(engine->takeCalls().filter("seek").size(), 1);
+}
+
+TEST_F(PlayerServiceTest, TheLastClickWinsHoweverSlowTheAnswers) {
+    const std::string songs = "/gw/wexo.nimbara.music.songservice.getsongs",
+                      radio = "/gw/wexo.nimbara.music.radio";
+    service_.setFault(songs, {.delay = 300ms, .times = 1});
+    player.playWithSongIds({"1003"}, "slow", 0);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return service_.requests(songs).size() == 1; }));
+    player.playWithSongIds({"1001"}, "mainlist", 0);
+    EXPECT_EQ(playing(), "1001-high.mp3");
+    QTest::qWait(400);
+    EXPECT_EQ(list().identifier(), "mainlist");
+
+    service_.setFault(radio, {.delay = 300ms, .times = 1});
+    player.radioGuess();
+    player.playWithSongIds({"1002"}, "mainlist", 0);
+    EXPECT_EQ(playing(), "1002-high.mp3");
+    QTest::qWait(500);
+    EXPECT_EQ(list().identifier(), "mainlist");
+    EXPECT_TRUE(opened().isEmpty());
 }
 
 // The row that was clicked plays, not the one that was current.
@@ -173,6 +194,17 @@ TEST_F(PlayerServiceTest, AnotherQualityGoesOnAtTheSamePlace) {
     EXPECT_EQ(player.playQuality(), 2);
     EXPECT_EQ(LQGlobalConfiguration::songListeningQuality(), 2);
     EXPECT_EQ(toast(), "音质切换成功");
+
+    engine->say(seekDone);
+    engine->position = 15'000;
+    engine->say(paused); // and it stays so
+    player.changePlayQuality(3);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return player.playQuality() == 3; }));
+    EXPECT_TRUE(opened().isEmpty());
+    EXPECT_NEAR(player.playbackTime(), 15, 0.1);
+    player.play();
+    EXPECT_EQ(playing(), "1001-high.mp3");
+    EXPECT_TRUE(engine->calls.contains("seek 15000")) << engine->calls.join(' ').toStdString();
     LQGlobalConfiguration::setSongListeningQuality(3);
 }
 
