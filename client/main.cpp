@@ -1,11 +1,11 @@
 #include "App/AppDelegate.h"
 #include "Migration/LQAppMigrater.h"
-#include "Pages/Profile/WebProfile.h"
 #include "platform/ApplicationLifecycle.h"
 #include "platform/Drawing.h"
 #include "platform/MainThread.h"
 #include "platform/SingleInstance.h"
 #include "platform/ThreadMemory.h"
+#include "platform/WebEngine.h"
 
 #include "tonvale/KWMediaPlayerProxy.h"
 
@@ -55,7 +55,7 @@ int main(int argc, char** argv) {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM") && qEnvironmentVariableIsSet("DISPLAY"))
         qputenv("QT_QPA_PLATFORM", "xcb");
     platform::chooseDrawing();
-    WebProfile::prepare();
+    platform::WebEngine::prepare();
     QApplication application(argc, argv);
     QApplication::setApplicationName(u"PeloraMac"_s);
     QApplication::setApplicationDisplayName(u"Pelora"_s);

@@ -1,7 +1,8 @@
 # pelora_module(<name> [QT] [SOURCES pattern...] [USES target...] [PRIVATE_USES target...])
 #
 # One folder, one static library: it takes every source below the current
-# folder (or the given patterns) and may include only what its USES offer.
+# folder (or the given patterns), but for folders that have a list of their
+# own, and may include only what its USES offer.
 #
 # QT modules share one precompiled header and have their folder's name. They
 # name each other's headers from the module, "Shell/LQShell.h"; an include of a
@@ -15,6 +16,13 @@ function(pelora_module name)
     set(arg_SOURCES *.cpp *.h)
   endif()
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} ${arg_SOURCES})
+  file(GLOB_RECURSE lists CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CMakeLists.txt)
+  foreach(list IN LISTS lists)
+    cmake_path(GET list PARENT_PATH folder)
+    if(folder)
+      list(FILTER sources EXCLUDE REGEX "^${folder}/")
+    endif()
+  endforeach()
   add_library(${name} STATIC ${sources})
   target_link_libraries(${name} PUBLIC ${arg_USES} PRIVATE ${arg_PRIVATE_USES})
   if(arg_QT)

@@ -91,6 +91,14 @@ DevelopmentService::~DevelopmentService() {
     server_.stop();
     closeConnections();
     thread_.join();
+    if (!userFile_.isEmpty() && !apis_->users.save(userFile_))
+        std::fprintf(stderr, "Couldn't keep the accounts in %s\n", qUtf8Printable(userFile_));
+}
+
+void DevelopmentService::keepUsersIn(const QString& file) {
+    const std::lock_guard lock(apis_->mutex);
+    userFile_ = file;
+    apis_->users.load(file);
 }
 
 // Idle ones would hold the end up, and the library doesn't tell which there are.

@@ -2,6 +2,8 @@
 
 #include "Faults.h"
 
+#include <QString>
+
 #include <deque>
 #include <memory>
 #include <thread>
@@ -41,6 +43,10 @@ public:
     std::vector<LoggedRequest> requests(const std::string& pathPrefix = "/") const;
     void clearRequests();
 
+    // From now on: takes up the accounts that an earlier service left in the file,
+    // and leaves its own there at the end.
+    void keepUsersIn(const QString& file);
+
     // Adds routes of its own to a test; before the first request only.
     httplib::Server& server() { return server_; }
     Gateway& gateway() { return *gateway_; }
@@ -64,6 +70,7 @@ private:
     std::unique_ptr<Telemetry> telemetry_;
     std::unique_ptr<Apis> apis_;
     std::unique_ptr<WebPackages> packages_;
+    QString userFile_;
     std::thread thread_;
 };
 

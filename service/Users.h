@@ -57,6 +57,10 @@ public:
     QString signIn(const User& user);
     void signOut(const QString& token) { signedOut_.insert(token); }
 
+    // Everything that is known here, in a file that its owner alone may read.
+    void load(const QString& path); // without such a file nothing changes
+    bool save(const QString& path) const;
+
     int nextList = 1000; // identifier
 
 private:

@@ -3,6 +3,7 @@
 #include "WebPackages.h"
 
 #include <QGuiApplication>
+#include <QStandardPaths>
 
 #include <csignal>
 #include <cstdio>
@@ -22,6 +23,8 @@ int main(int argc, char** argv) {
     try {
         service::DevelopmentService service(argc > 1 ? std::atoi(argv[1]) : 8001);
         service.packages().publishSite();
+        service.keepUsersIn(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation) +
+                            "/users.json");
         std::printf("Serving on %s\n", service.baseUrl().c_str());
         std::fflush(stdout);
         int number = 0;

@@ -6,8 +6,8 @@
 #include "DevelopmentService.h"
 #include "Gateway/Configuration/VNSDKConfiguration.h"
 #include "Pages/LQWebContainerFactory.h"
-#include "Pages/Profile/WebProfile.h"
 #include "Shell/HostedPages.h"
+#include "platform/WebEngine.h"
 
 #include <QApplication>
 #include <QDateTime>
@@ -109,7 +109,7 @@ int main(int argc, char** argv) {
     const service::DevelopmentService service;
     qputenv("PELORA_SERVICE", QByteArray::fromStdString(service.baseUrl()));
     const double start = now();
-    WebProfile::prepare();
+    platform::WebEngine::prepare();
     const QApplication application(argc, argv);
     VNSDKConfiguration::shareInstance().setGateway(LQEnvironment::environment().webBaseURL());
     LQShellAdapter::setUp();

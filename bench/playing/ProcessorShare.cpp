@@ -1,6 +1,7 @@
 // processor-share PROGRAM LINK: the client's share of one processor, its page
 // engine's processes included, with an idle page, while the linked song plays,
-// and while it plays with the window hidden. Needs a service that has the song:
+// and while it plays with the window hidden; below each the threads that had a part in it. Needs a service
+// that has the song:
 //   build/release/service/pelora-service 8001 &
 //   export PELORA_SERVICE=http://127.0.0.1:8001 client=build/release/client/PeloraMac
 //   tests/support/desktop build/release/bench/playing/processor-share $client pelora://song/1003
@@ -11,7 +12,9 @@
 #include <chrono>
 #include <csignal>
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
+#include <map>
 #include <spawn.h>
 #include <string>
 #include <sys/wait.h>
@@ -35,28 +38,74 @@ pid_t start(std::initializer_list<const char*> command) {
                                                                                                   : 0;
 }
 
+struct Thread {
+    std::string name; // the process and the thread
+    long ticks = 0;   // of processor time
+    long wakeUps = 0;
+};
+using Threads = std::map<pid_t, Thread>;
+
+std::string firstLine(const std::filesystem::path& file) {
+    std::string line;
+    std::getline(std::ifstream(file), line);
+    return line;
+}
+
 // Of a process and all that it started.
-long clockTicks(pid_t root) {
-    long ticks = 0;
+Threads threadsOf(pid_t root) {
+    Threads threads;
     for (const pid_t process : processTree(root)) {
-        std::string status;
-        std::getline(std::ifstream("/proc/" + std::to_string(process) + "/stat"), status);
-        long user = 0, system = 0;
-        if (const auto name = status.rfind(')'); name != std::string::npos)
+        const std::filesystem::path folder = "/proc/" + std::to_string(process);
+        std::error_code gone;
+        for (const auto& entry : std::filesystem::directory_iterator(folder / "task", gone)) {
+            const std::string status = firstLine(entry.path() / "stat");
+            const auto name = status.rfind(')');
+            if (name == std::string::npos)
+                continue;
+            Thread thread{firstLine(folder / "comm") + ' ' + firstLine(entry.path() / "comm")};
+            long user = 0, system = 0;
             std::sscanf(status.c_str() + name + 2, "%*c %*d %*d %*d %*d %*d %*u %*u %*u %*u %*u %ld %ld",
                         &user, &system);
-        ticks += user + system;
+            thread.ticks = user + system;
+            std::ifstream switches(entry.path() / "status");
+            for (std::string word; switches >> word;)
+                if (word == "voluntary_ctxt_switches:")
+                    switches >> thread.wakeUps;
+            threads[std::stoi(entry.path().filename())] = thread;
+        }
     }
-    return ticks;
+    return threads;
+}
+
+// Precise, unlike the ticks of threads.
+double processorSeconds(pid_t root) {
+    double seconds = 0;
+    for (const pid_t process : processTree(root)) {
+        clockid_t clock{};
+        timespec time{};
+        if (clock_getcpuclockid(process, &clock) == 0 && clock_gettime(clock, &time) == 0)
+            seconds += double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+    }
+    return seconds;
 }
 
 void measure(const char* what, pid_t client) {
     constexpr auto time = 15s;
     std::this_thread::sleep_for(4s); // what happens once is over
-    const long before = clockTicks(client);
+    const Threads before = threadsOf(client);
+    const double start = processorSeconds(client);
     std::this_thread::sleep_for(time);
-    std::printf("%-24s %5.1f %%\n", what,
-                100.0 * double(clockTicks(client) - before) / double(sysconf(_SC_CLK_TCK)) / time.count());
+    std::printf("%-24s %5.2f %%\n", what, 100 * (processorSeconds(client) - start) / time.count());
+    for (const auto& [id, thread] : threadsOf(client)) {
+        const auto earlier = before.find(id);
+        const Thread then = earlier == before.end() ? Thread() : earlier->second;
+        const double share = 100.0 * double(thread.ticks - then.ticks) / double(sysconf(_SC_CLK_TCK));
+        const double wakeUps = double(thread.wakeUps - then.wakeUps) / time.count();
+        if (share > 0 || wakeUps >= 1)
+            std::printf("  %-32s %5.2f %% %6.1f wake-ups/s\n", thread.name.c_str(), share / time.count(),
+                        wakeUps);
+    }
+    std::fflush(stdout);
 }
 
 void hideWindows(Display* display) {

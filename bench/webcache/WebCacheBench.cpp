@@ -7,10 +7,10 @@
 #include "Base/Environment/LQEnvironment.h"
 #include "DevelopmentService.h"
 #include "Pages/LQWebContainerFactory.h"
-#include "Pages/Profile/WebProfile.h"
 #include "WebCache/LQWebPreloadService.h"
 #include "WebCache/PlinthSettings.h"
 #include "WebPackages.h"
+#include "platform/WebEngine.h"
 
 #include <QApplication>
 #include <QEventLoop>
@@ -105,7 +105,7 @@ int measure(int argc, char** argv, const std::string& way) {
         service.setFault("/bench/", {.delay = std::chrono::milliseconds(300)});
     qputenv("PELORA_SERVICE", QByteArray::fromStdString(service.baseUrl()));
     const QTemporaryDir folder;
-    WebProfile::prepare();
+    platform::WebEngine::prepare();
     const QApplication application(argc, argv);
     const bool isEmpty = way == "empty";
     const QUrl url(

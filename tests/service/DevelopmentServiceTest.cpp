@@ -1,7 +1,9 @@
 #include "DevelopmentService.h"
 #include "Catalogue.h"
+#include "Users.h"
 
 #include <QImage>
+#include <QTemporaryDir>
 #include <gtest/gtest.h>
 
 using service::DevelopmentService;
@@ -74,4 +76,32 @@ TEST_F(Service, FailsAsOftenAsTheRunningProgramIsTold) {
 
 TEST_F(Service, KeepsItsPortToItself) {
     EXPECT_THROW(service::DevelopmentService(service.port()), std::runtime_error);
+}
+
+TEST(Users, AreThereAfterARestart) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("new/users.json");
+    service::Users before;
+    service::User& user = before.add({.account = "13800138111", .password = "digest"});
+    user.lists[before.nextList++] = {"evening", {}, {1023, 1024}};
+    user.setFavorite(1009, false);
+    user.heardSongs = {1021};
+    const QString token = before.signIn(user), old = before.signIn(user);
+    before.signOut(old);
+    ASSERT_TRUE(before.save(file));
+
+    service::Users after;
+    after.load(folder.filePath("missing"));
+    after.load(file);
+    EXPECT_EQ(after.byToken(old), nullptr);
+    const service::User* const same = after.byToken(token);
+    ASSERT_TRUE(same);
+    EXPECT_EQ(same->password, "digest");
+    EXPECT_EQ(same->lists.rbegin()->second.name, "evening");
+    EXPECT_EQ(same->lists.rbegin()->second.songs, (std::vector{1023, 1024}));
+    EXPECT_EQ(same->favoriteSongs, user.favoriteSongs);
+    EXPECT_EQ(same->favoriteChanges.size(), user.favoriteChanges.size());
+    EXPECT_FALSE(same->favoriteChanges.back().added);
+    EXPECT_EQ(same->heardSongs, user.heardSongs);
+    EXPECT_EQ(after.nextList, before.nextList);
 }

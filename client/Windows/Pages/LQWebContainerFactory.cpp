@@ -57,7 +57,7 @@ void LQWebContainerFactory::selectMenuAction(const QUrl& address, bool log) {
     container->setUrl(url);
     LQStatistics::markNextPageShowFromControl(log ? u"tab.item"_s : u"nav.history"_s, u"homerecommend"_s);
     show(*container);
-    if (isNew)
+    if (isNew || container->isUnreachable())
         container->reloadDocument();
     current_ = container;
     while (sidebarPages_.size() > keptSidebarPages)

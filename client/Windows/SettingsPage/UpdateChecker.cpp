@@ -3,6 +3,7 @@
 #include "Base/Environment/LQEnvironment.h"
 #include "Statistics/LQStatistics.h"
 #include "Widgets/Alert/LQAlert.h"
+#include "Widgets/HUD/LQToast.h"
 
 #include <QDesktopServices>
 #include <QNetworkReply>
@@ -60,7 +61,7 @@ void UpdateChecker::finish(QNetworkReply* reply, bool background) {
     if (!release) {
         LQStatistics::commitEvent(u"updater_abort"_s, {{u"error"_s, int(reply->error())}});
         if (!background)
-            LQAlert::showTips(u"暂时无法检查更新，请稍后再试"_s);
+            LQAlert::showTips(u"暂时无法检查更新，请稍后再试"_s, u"知道了"_s, {});
         return;
     }
     auto& environment = LQEnvironment::environment();
@@ -69,5 +70,5 @@ void UpdateChecker::finish(QNetworkReply* reply, bool background) {
         LQAlert::showNews(release->description, u"发现新版本 %1"_s.arg(release->version), u"以后再说"_s,
                           u"去下载"_s, [page = release->page] { QDesktopServices::openUrl(page); }, {});
     else if (!background)
-        LQAlert::showTips(u"当前已是最新版本"_s);
+        LQToast::show(u"当前已是最新版本"_s);
 }

@@ -2,6 +2,7 @@
 
 #include "OutputRing.h"
 
+#include <functional>
 #include <memory>
 #include <stop_token>
 
@@ -18,8 +19,17 @@ public:
     [[nodiscard]] virtual int32_t open(uint32_t sampleRate, OutputRing& ring, std::stop_token stop) = 0;
     // After OutputRing::reportLost(): the same on whatever device is there now. The ring keeps its sound.
     [[nodiscard]] virtual int32_t reopen(std::stop_token stop) = 0;
+
+    // True: the ring has sound, which is heard at once, or behind what the ring gave
+    // before. Also after it ran dry. False: silence, at once.
     virtual void run(bool on) = 0;
-    virtual void clear() = 0; // drops what the device holds, and calls OutputRing::clear()
+    // The device may hold a good deal of sound: after the ring's volume has changed, or
+    // its samples by `change`, what isn't heard yet is taken from the ring again.
+    virtual void renew(const std::function<void()>& change = {}) = 0;
+    virtual void clear() = 0; // calls OutputRing::clear(), for another sound from elsewhere
+
+    // Frames heard since the ring was cleared.
+    virtual uint64_t heardFrames() = 0;
 };
 
 std::unique_ptr<AudioOutput> makePulseOutput();

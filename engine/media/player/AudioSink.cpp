@@ -6,8 +6,16 @@
 
 namespace tonvale {
 
+using namespace std::chrono_literals;
+
 // One block waits while the next is made; the ring behind holds the reserve.
 static constexpr size_t queuedBlocks = 2;
+
+// The end of a song is told this long before it is heard, so that the next one can follow
+// without a gap. Much longer, and the listener sees it change too early.
+static constexpr auto nextSongTime = 100ms;
+
+static constexpr auto never = std::chrono::steady_clock::time_point::max();
 
 AudioSink::AudioSink(AudioOutput& output, OutputRing& ring, uint32_t sampleRate, AudioSinkEvents& events)
     : output_(output), ring_(ring), sampleRate_(sampleRate), events_(events), effects_(ring, sampleRate),
@@ -73,19 +81,26 @@ void AudioSink::pause() {
     output_.run(false);
 }
 
+void AudioSink::followVolume() {
+    std::lock_guard lock(mutex_);
+    if (running_)
+        output_.renew();
+}
+
 void AudioSink::close() {
     std::lock_guard lock(mutex_);
     if (closed_)
         return;
     closed_ = true;
-    output_.run(false);
+    if (!done_) // else its end is being heard
+        output_.run(false);
     output_.clear();
     room_.notify_all();
 }
 
 int64_t AudioSink::positionMs() const {
     std::lock_guard lock(mutex_);
-    return startMs_ + int64_t(double(ring_.heardFrames()) * 1000 * tempo_ / sampleRate_);
+    return startMs_ + int64_t(double(output_.heardFrames()) * 1000 * tempo_ / sampleRate_);
 }
 
 bool AudioSink::isPlayedOut() const {
@@ -95,10 +110,11 @@ bool AudioSink::isPlayedOut() const {
 
 void AudioSink::render(std::stop_token stop) {
     for (;;) {
-        ring_.waitForNews();
+        ring_.waitForNews(lookAgain_);
         if (stop.stop_requested())
             return;
         std::unique_lock lock(mutex_);
+        lookAgain_ = never;
         if (closed_)
             continue;
         fillRing(lock);
@@ -143,7 +159,7 @@ void AudioSink::fillRing(std::unique_lock<std::mutex>& lock) {
 void AudioSink::followEffects(std::unique_lock<std::mutex>& lock) {
     effects_.takeWaiting();
     if (doUnlocked(lock, [this] { effects_.remake(); }))
-        effects_.putBack();
+        output_.renew([this] { effects_.putBack(); });
 }
 
 void AudioSink::followOutput() {
@@ -157,27 +173,39 @@ void AudioSink::followOutput() {
     }
     if (done_)
         return;
-    if (ring_.isPlayedOut()) {
-        done_ = true;
-        running_ = false;
-        output_.run(false);
-        events_.onPlayedOut(*end_);
+    startWhenReady();
+    noticeSilence();
+}
+
+// A paused song goes on with what is there; only an empty ring fills up first.
+void AudioSink::startWhenReady() {
+    const bool isDry = ring_.isHeld();
+    if (!wanted_ || (running_ && !isDry) || (isDry && !ring_.readyToStart()))
+        return;
+    running_ = true;
+    ring_.release();
+    output_.run(true);
+    if (std::exchange(announce_, false))
+        events_.onPlaying();
+}
+
+// The ring is empty some time before the output falls silent.
+void AudioSink::noticeSilence() {
+    const bool hasEnded = ring_.isPlayedOut();
+    if (!running_ || !(hasEnded || ring_.isHeld()))
+        return;
+    const std::chrono::microseconds left((ring_.taken() - output_.heardFrames()) * 1'000'000 / sampleRate_);
+    const std::chrono::microseconds notice = hasEnded ? nextSongTime : 0ms;
+    if (left > notice) {
+        lookAgain_ = std::chrono::steady_clock::now() + left - notice + 1ms;
         return;
     }
-    if (ring_.takeStarved()) {
-        running_ = false;
-        output_.run(false);
+    running_ = false;
+    done_ = hasEnded;
+    if (hasEnded)
+        events_.onPlayedOut(*end_);
+    else
         events_.onStarved();
-    }
-    // A paused song goes on with what is there; only an empty ring fills up first.
-    if (wanted_ && !running_ && (!ring_.isHeld() || ring_.readyToStart())) {
-        running_ = true;
-        ring_.release();
-        output_.run(true);
-        if (announce_)
-            events_.onPlaying();
-        announce_ = false;
-    }
 }
 
 } // namespace tonvale

@@ -46,7 +46,8 @@ public:
     uint32_t flush(const Start& start);
     void play();
     void pause();
-    void close(); // push() returns, nothing is heard any more
+    void followVolume(); // it has changed
+    void close();        // push() returns, nothing is heard any more
 
     int64_t positionMs() const;
     bool isPlayedOut() const;
@@ -55,6 +56,8 @@ private:
     void render(std::stop_token stop);
     void fillRing(std::unique_lock<std::mutex>& lock);
     void followOutput();
+    void startWhenReady();
+    void noticeSilence();
     void followEffects(std::unique_lock<std::mutex>& lock);
     template <class Work>
     bool doUnlocked(std::unique_lock<std::mutex>& lock, Work work);
@@ -80,6 +83,7 @@ private:
     bool running_ = false;  // the output runs
     bool announce_ = false; // onPlaying() is due when sound begins
     bool done_ = false;     // played out
+    std::chrono::steady_clock::time_point lookAgain_ = std::chrono::steady_clock::time_point::max();
     bool closed_ = false;
     std::jthread thread_;
 };

@@ -43,7 +43,7 @@ void EffectStage::restart() {
 
 void EffectStage::takeWaiting() {
     const uint64_t end = ring_.written();
-    const uint64_t from = ring_.taken();
+    const uint64_t from = ring_.heard();
     workStart_ = from - std::min<uint64_t>(from, runUp);
     work_.clear();
     for (uint64_t at = workStart_; at < end;) {

@@ -5,21 +5,15 @@
 #include <cstring>
 
 namespace tonvale {
-namespace {
 
-// From one volume to the next over the whole buffer, so that no step is heard.
-void applyGain(int16_t* samples, size_t frames, float from, float to) {
-    if (from == 1.0F && to == 1.0F)
-        return;
-    const float step = (to - from) / float(std::max<size_t>(frames, 1));
-    for (size_t i = 0; i < frames; ++i) {
-        const float gain = from + step * float(i + 1);
-        samples[2 * i] = int16_t(std::lrintf(float(samples[2 * i]) * gain));
-        samples[2 * i + 1] = int16_t(std::lrintf(float(samples[2 * i + 1]) * gain));
-    }
+// Faster from silence to full volume would click.
+static constexpr size_t volumeTurn = 882;
+
+float OutputRing::Ramp::at(uint64_t frame) const {
+    if (frame >= start + frames)
+        return to;
+    return frame <= start ? from : from + (to - from) * float(frame - start) / float(frames);
 }
-
-} // namespace
 
 OutputRing::OutputRing(const std::atomic<float>& volume)
     : volume_(volume), samples_(std::make_unique<int16_t[]>(capacity * 2)) {}
@@ -35,25 +29,6 @@ size_t OutputRing::write(const int16_t* samples, size_t frames) {
     return frames;
 }
 
-void OutputRing::replace(uint64_t start, const int16_t* samples, size_t frames) {
-    // More than any output asks for at a time: 85 ms, and nothing it reads changes under it.
-    constexpr uint64_t outputReach = 4096;
-    constexpr uint64_t blend = 1024;
-    const uint64_t end = start + frames;
-    const uint64_t first = std::max(start, taken_.load() + outputReach);
-    for (uint64_t at = first; at < end; ++at) {
-        const int16_t* from = samples + (at - start) * 2;
-        int16_t* to = &samples_[at % capacity * 2];
-        const float part = std::min(1.0F, float(at - first + 1) / blend);
-        for (int channel = 0; channel < 2; ++channel)
-            to[channel] =
-                part == 1
-                    ? from[channel]
-                    : int16_t(std::lrintf(float(to[channel]) * (1 - part) + float(from[channel]) * part));
-    }
-    written_.store(end); // unchanged: publishes the samples
-}
-
 void OutputRing::endStream() {
     ended_ = true;
 }
@@ -66,53 +41,93 @@ void OutputRing::release() {
     held_ = false;
 }
 
-void OutputRing::read(int16_t* samples, size_t frames, int64_t pending) {
-    // Outputs ask for any number of frames: from silence to full volume in less than 10 ms clicks.
-    constexpr float steepest = 1 / 441.0F;
+void OutputRing::waitForNews(std::chrono::steady_clock::time_point deadline) {
+    if (deadline == std::chrono::steady_clock::time_point::max())
+        news_.acquire();
+    else
+        (void)news_.try_acquire_until(deadline);
+}
+
+void OutputRing::turnTo(float gain, size_t frames) {
+    const uint64_t start = taken_.load(std::memory_order_relaxed);
+    ramp_ = ramp_ ? Ramp{start, frames, ramp_->at(start), gain} : Ramp{start, 0, gain, gain};
+}
+
+size_t OutputRing::read(int16_t* samples, size_t frames) {
     const float volume = std::clamp(volume_.load(), 0.0F, 1.0F);
-    const float reach = float(frames) * steepest;
-    readAt(gain_ < 0 ? volume : std::clamp(volume, gain_ - reach, gain_ + reach), samples, frames, pending);
+    if (!ramp_ || ramp_->to != volume)
+        turnTo(volume, volumeTurn);
+    return take(samples, frames);
 }
 
-void OutputRing::readFading(int16_t* samples, size_t frames, int64_t pending) {
-    readAt(0, samples, frames, pending);
+size_t OutputRing::readFading(int16_t* samples, size_t frames) {
+    turnTo(0, frames);
+    return take(samples, frames);
 }
 
-void OutputRing::readAt(float gain, int16_t* samples, size_t frames, int64_t pending) {
+size_t OutputRing::take(int16_t* samples, size_t frames) {
     const bool ended = ended_.load(); // before written_: then the end is really the end
+    const bool held = held_.load();
     const uint64_t taken = taken_.load(std::memory_order_relaxed);
-    const size_t available = size_t(written_.load() - taken);
-    const size_t count = held_ ? 0 : std::min(frames, available);
+    const uint64_t end = held ? heldAt_ : written_.load();
+    const size_t count = std::min(frames, size_t(end - taken));
 
     const size_t start = taken % capacity;
     const size_t first = std::min(count, capacity - start);
     std::memcpy(samples, &samples_[start * 2], first * bytesPerFrame);
     std::memcpy(samples + first * 2, &samples_[0], (count - first) * bytesPerFrame);
     std::memset(samples + count * 2, 0, (frames - count) * bytesPerFrame);
-    applyGain(samples, count, gain_ < 0 ? gain : gain_, gain);
-    gain_ = gain;
-
-    const auto sound = int64_t(taken); // clear() starts both counts at 0
-    const int64_t heard = std::clamp(given_ - pending, heard_.load(), sound);
-    heard_ = heard;
-    if (count > 0 && given_ > sound)
-        given_ = sound; // the silence of a stall does not count as sound
-    given_ += int64_t(frames);
+    if (ramp_->at(taken) != 1 || ramp_->to != 1)
+        for (size_t i = 0; i < count; ++i) {
+            const float gain = ramp_->at(taken + i + 1);
+            samples[2 * i] = int16_t(std::lrintf(float(samples[2 * i]) * gain));
+            samples[2 * i + 1] = int16_t(std::lrintf(float(samples[2 * i + 1]) * gain));
+        }
     taken_.store(taken + count);
 
-    bool news = taken / slotFrames != (taken + count) / slotFrames; // a slot came free
-    if (!held_ && count < frames) {
+    if (!held && count < frames) {
         if (!ended) {
+            heldAt_ = taken + count;
             held_ = true;
-            starved_ = true;
-            news = true;
-        } else if (!playedOut_) {
-            playedOut_ = true;
-            news = true;
+            news_.release();
+        } else if (!playedOut_.exchange(true)) {
+            news_.release();
         }
     }
-    if (news)
+    return count;
+}
+
+void OutputRing::takeBack(size_t frames) {
+    if (frames == 0)
+        return;
+    taken_ -= frames;
+    playedOut_ = false;
+}
+
+uint64_t OutputRing::setUnheard(size_t frames) {
+    const uint64_t taken = taken_.load(std::memory_order_relaxed);
+    const uint64_t before = heard_.load(std::memory_order_relaxed);
+    const uint64_t heard = std::max(before, taken - std::min<uint64_t>(frames, taken));
+    heard_ = heard;
+    if (before / slotFrames != heard / slotFrames) // a slot came free
         news_.release();
+    return heard;
+}
+
+void OutputRing::replace(uint64_t start, const int16_t* samples, size_t frames) {
+    constexpr uint64_t blend = 1024;
+    const uint64_t end = start + frames;
+    const uint64_t first = std::max(start, taken_.load());
+    for (uint64_t at = first; at < end; ++at) {
+        const int16_t* from = samples + (at - start) * 2;
+        int16_t* to = &samples_[at % capacity * 2];
+        const float part = std::min(1.0F, float(at - first + 1) / blend);
+        for (int channel = 0; channel < 2; ++channel)
+            to[channel] =
+                part == 1
+                    ? from[channel]
+                    : int16_t(std::lrintf(float(to[channel]) * (1 - part) + float(from[channel]) * part));
+    }
 }
 
 void OutputRing::clear() {
@@ -120,11 +135,14 @@ void OutputRing::clear() {
     taken_ = 0;
     heard_ = 0;
     held_ = true;
+    heldAt_ = 0;
     ended_ = false;
-    starved_ = false;
     playedOut_ = false;
-    given_ = 0;
-    gain_ = -1;
+    ramp_.reset();
+}
+
+void OutputRing::fadeIn() {
+    ramp_ = Ramp{0, 0, 0, 0};
 }
 
 void OutputRing::reportLost() {

@@ -39,6 +39,7 @@ public:
 
     void play() { sink_->play(); }
     void pause() { sink_->pause(); }
+    void followVolume() { sink_->followVolume(); }
     void seek(int64_t timeMs, bool report = true); // `report`: onSeekDone() follows
     void setTempo(double tempo);
     int64_t positionMs() const;

@@ -70,6 +70,14 @@ void Player::setSpeedInterval(std::chrono::seconds interval) {
     speedInterval_ = interval;
 }
 
+void Player::setVolume(float volume) {
+    if (volume_.exchange(volume) == volume)
+        return;
+    std::lock_guard lock(mutex_);
+    if (session_)
+        session_->followVolume();
+}
+
 void Player::open(const std::string& address, bool useCacheFile) {
     std::stop_source fresh;
     std::unique_lock lock(mutex_);

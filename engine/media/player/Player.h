@@ -33,7 +33,7 @@ public:
 
     EventDelivery& events() { return events_; }
     void setSpeedInterval(std::chrono::seconds interval);
-    void setVolume(float volume) { volume_ = volume; }
+    void setVolume(float volume);
     void setCachePath(std::string path) { cachePath_ = std::move(path); }
 
     void open(const std::string& address, bool useCacheFile);

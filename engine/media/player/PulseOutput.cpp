@@ -1,15 +1,19 @@
 #include "AudioOutput.h"
 
-#include <cstring>
+#include <algorithm>
 #include <pulse/pulseaudio.h>
 #include <utility>
 
 namespace tonvale {
 namespace {
 
-// How much sound the server holds: a change of volume is heard after this time.
-// Shorter wakes the callback more often and breaks up on a busy machine.
-constexpr pa_usec_t serverBuffer = 50 * PA_USEC_PER_MSEC;
+// How much sound the server holds. Shorter wakes this process and the server more
+// often, and breaks up on a busy machine.
+constexpr pa_usec_t serverBuffer = 500 * PA_USEC_PER_MSEC;
+
+// What the server holds can be overwritten until this long before it is heard. Shorter,
+// and a sound card may have it already; longer, and every change is heard later.
+constexpr pa_usec_t outOfReach = 30 * PA_USEC_PER_MSEC;
 
 // Sound that breaks off clicks.
 constexpr pa_usec_t fadeOut = 10 * PA_USEC_PER_MSEC;
@@ -53,6 +57,8 @@ public:
             MainloopLock lock(loop_);
             ring_ = &ring;
             ring.clear();
+            running_ = false;
+            sound_ = 0;
             if (isReady_ && rate_ == sampleRate)
                 return 0;
             rate_ = sampleRate;
@@ -67,6 +73,8 @@ public:
         });
         MainloopLock lock(loop_);
         retireStream();
+        ring_->takeBack(std::min(sound_, ring_->taken() - ring_->heard())); // lost with its device
+        sound_ = silence_ = 0;
         if (!connect(stop) || !makeStream(stop)) {
             dropStream();
             dropContext();
@@ -79,26 +87,41 @@ public:
 
     void run(bool on) override {
         MainloopLock lock(loop_);
-        if (!isReady_ || running_ == on)
+        if (!isReady_ || (!on && !running_))
             return;
-        if (!on) {
-            if (!ring_->isPlayedOut())
-                give(bytesOf(fadeOut), &OutputRing::readFading);
-            silence_ = 0;
-        }
         running_ = on;
-        if (on && std::exchange(isCorked_, false)) {
-            give(pa_stream_writable_size(stream_)); // what the server asked for meanwhile
-            forget(pa_stream_cork(stream_, 0, nullptr, nullptr));
-        }
+        fade_ = on ? 0 : framesOf(fadeOut);
+        if (!isCorked_)
+            return rewrite({});
+        if (!on)
+            return;
+        isCorked_ = false;
+        const pa_usec_t now = pa_rtclock_now();
+        delay_ = retired_ && retiredEnd_ > now ? framesOf(retiredEnd_ - now) : 0;
+        give(requestedFrames(pa_stream_writable_size(stream_)));
+        forget(pa_stream_cork(stream_, 0, nullptr, nullptr));
+    }
+
+    void renew(const std::function<void()>& change) override {
+        MainloopLock lock(loop_);
+        if (isReady_ && running_ && !isCorked_)
+            rewrite(change);
+        else if (change)
+            change();
     }
 
     void clear() override {
         MainloopLock lock(loop_);
         if (!ring_)
             return;
+        sound_ = 0;
         ring_->clear();
         ring_->fadeIn();
+    }
+
+    uint64_t heardFrames() override {
+        MainloopLock lock(loop_);
+        return ring_->setUnheard(unheardFrames());
     }
 
 private:
@@ -179,54 +202,89 @@ private:
         }
     }
 
-    size_t bytesOf(pa_usec_t time) const {
-        return size_t(time * rate_ / PA_USEC_PER_SEC) * OutputRing::bytesPerFrame;
+    size_t framesOf(pa_usec_t time) const { return size_t(time * rate_ / PA_USEC_PER_SEC); }
+
+    static size_t requestedFrames(size_t bytes) {
+        return bytes == size_t(-1) ? 0 : bytes / OutputRing::bytesPerFrame;
     }
 
     // The server asks for more.
     void serve(size_t bytes) {
-        if (running_)
-            return give(bytes);
         if (isCorked_)
             return;
-        // What was given before still has to be heard.
-        if (silence_ < bytesOf(serverBuffer)) {
-            silence_ += bytes;
-            return give(bytes, nullptr);
-        }
+        if (silence_ == 0 || silence_ < pendingFrames())
+            return give(requestedFrames(bytes));
+        // All sound has been heard.
         isCorked_ = true;
+        silence_ = sound_ = 0;
         forget(pa_stream_cork(stream_, 1, nullptr, nullptr));
         forget(pa_stream_flush(stream_, nullptr, nullptr));
-        pa_threaded_mainloop_signal(loop_, 0);
     }
 
-    using Read = void (OutputRing::*)(int16_t* samples, size_t frames, int64_t pending);
+    // Makes anew what the server holds, as far as it is within reach.
+    void rewrite(const std::function<void()>& change) {
+        ring_->setUnheard(unheardFrames());
+        const size_t pending = pendingFrames(), reach = framesOf(outOfReach);
+        const size_t old = pending > reach ? pending - reach : 0;
+        const size_t silence = std::min(old, silence_);
+        const size_t sound = std::min({old - silence, sound_, size_t(ring_->taken() - ring_->heard())});
+        silence_ -= silence;
+        sound_ -= sound;
+        ring_->takeBack(sound);
+        if (change)
+            change();
+        give(std::max(silence + sound, fade_), silence + sound);
+    }
 
-    void give(size_t bytes, Read read = &OutputRing::read) { // null: silence
-        if (bytes == size_t(-1))
-            return;
-        while (bytes >= OutputRing::bytesPerFrame) {
+    // The first frames take the place of the last `old` ones given.
+    void give(size_t frames, size_t old = 0) {
+        int64_t offset = -int64_t(old * OutputRing::bytesPerFrame);
+        while (frames > 0) {
             void* data = nullptr;
-            size_t size = bytes;
+            size_t size = frames * OutputRing::bytesPerFrame;
             if (pa_stream_begin_write(stream_, &data, &size) < 0 || !data)
                 return;
-            size -= size % OutputRing::bytesPerFrame;
-            if (read)
-                (ring_->*read)(static_cast<int16_t*>(data), size / OutputRing::bytesPerFrame,
-                               pendingFrames());
-            else
-                std::memset(data, 0, size);
-            pa_stream_write(stream_, data, size, nullptr, 0, PA_SEEK_RELATIVE);
-            bytes -= std::min(bytes, size);
+            const size_t count = fill(static_cast<int16_t*>(data), size / OutputRing::bytesPerFrame);
+            pa_stream_write(stream_, data, count * OutputRing::bytesPerFrame, nullptr, offset,
+                            PA_SEEK_RELATIVE);
+            offset = 0;
+            frames -= std::min(frames, count);
         }
+        ring_->setUnheard(unheardFrames());
     }
 
-    int64_t pendingFrames() const {
+    // Returns how many frames it made.
+    size_t fill(int16_t* samples, size_t frames) {
+        size_t sound = 0;
+        if (delay_ > 0) {
+            frames = std::min(frames, delay_);
+            delay_ -= frames;
+        } else if (running_) {
+            sound = ring_->read(samples, frames);
+        } else if (fade_ > 0) {
+            frames = std::min(frames, std::exchange(fade_, 0));
+            sound = ring_->readFading(samples, frames);
+        }
+        std::fill(samples + sound * 2, samples + frames * 2, int16_t(0));
+        if (sound > 0 && std::exchange(silence_, 0) > 0)
+            sound_ = 0;
+        sound_ += sound;
+        silence_ += frames - sound;
+        return frames;
+    }
+
+    // Given to the server and not heard yet.
+    size_t pendingFrames() const {
         pa_usec_t latency = 0;
         int negative = 0;
-        if (pa_stream_get_latency(stream_, &latency, &negative) < 0)
-            latency = serverBuffer; // not measured yet
-        return negative ? 0 : int64_t(latency * rate_ / PA_USEC_PER_SEC);
+        if (!isReady_ || pa_stream_get_latency(stream_, &latency, &negative) < 0)
+            return sound_ + silence_; // not measured yet
+        return negative ? 0 : framesOf(latency);
+    }
+
+    size_t unheardFrames() const {
+        const size_t pending = pendingFrames();
+        return pending - std::min(pending, silence_);
     }
 
     static void drop(pa_stream*& stream) {
@@ -250,6 +308,7 @@ private:
         if (!isHeard)
             return dropStream();
         drop(retired_);
+        retiredEnd_ = pa_rtclock_now() + unheardFrames() * PA_USEC_PER_SEC / rate_;
         retired_ = std::exchange(stream_, nullptr);
         isReady_ = false;
         pa_stream_set_state_callback(retired_, nullptr, nullptr);
@@ -273,12 +332,17 @@ private:
     pa_context* context_ = nullptr;
     pa_stream* stream_ = nullptr;
     pa_stream* retired_ = nullptr; // plays its last sound
+    pa_usec_t retiredEnd_ = 0;     // when that will have been heard
     OutputRing* ring_ = nullptr;
     uint32_t rate_ = 0;
     bool isReady_ = false; // stream_ plays or could
-    bool running_ = false;
-    bool isCorked_ = true; // a little after running_ ends
-    size_t silence_ = 0;   // bytes given since then
+    bool running_ = false; // the ring is wanted
+    bool isCorked_ = true; // there is nothing to hear
+    size_t delay_ = 0;     // frames of silence before the ring's sound
+    size_t fade_ = 0;      // frames still to come after running_ has ended
+    // The last frames given: sound without a gap, then silence.
+    size_t sound_ = 0;
+    size_t silence_ = 0;
 };
 
 } // namespace

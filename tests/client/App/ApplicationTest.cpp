@@ -9,7 +9,6 @@
 #include "Library/LocalMusic/LQLocalSongManager.h"
 #include "Main/Sidebar/LQMenuItemCell.h"
 #include "Pages/LQWebContainerFactory.h"
-#include "Pages/Profile/WebProfile.h"
 #include "Player/AudioPlayer/LQAudioListPlayer.h"
 #include "Player/NowPlaying/LQNowPlayingInfoUpdater.h"
 #include "Player/Playlist/LQSongPlaylist.h"
@@ -30,6 +29,7 @@
 #include "platform/ApplicationLifecycle.h"
 #include "platform/NotificationCenter.h"
 #include "platform/Paths.h"
+#include "platform/WebEngine.h"
 
 #include <QAbstractButton>
 #include <QDBusArgument>
@@ -51,7 +51,7 @@ using namespace testing;
 using namespace std::chrono_literals;
 
 void beforeApplication() {
-    WebProfile::prepare();
+    platform::WebEngine::prepare();
 }
 
 namespace {

@@ -41,6 +41,18 @@ void NullOutput::run(bool on) {
     device_->changed.notify_all();
 }
 
+// It holds nothing.
+void NullOutput::renew(const std::function<void()>& change) {
+    std::lock_guard lock(device_->mutex);
+    if (change)
+        change();
+}
+
+uint64_t NullOutput::heardFrames() {
+    std::lock_guard lock(device_->mutex);
+    return device_->ring->setUnheard(0);
+}
+
 void NullOutput::clear() {
     std::lock_guard lock(device_->mutex);
     device_->samples.clear();
@@ -53,7 +65,7 @@ void NullOutput::play(std::stop_token stop) {
     std::unique_lock lock(device_->mutex);
     auto due = Clock::now();
     while (!stop.stop_requested()) {
-        if (!device_->running || device_->hangs) {
+        if (!device_->running || device_->hangs || device_->ring->isHeld() || device_->ring->isPlayedOut()) {
             device_->changed.wait(lock);
             due = Clock::now();
             continue;
@@ -67,7 +79,8 @@ void NullOutput::play(std::stop_token stop) {
             device_->samples.clear();
         const size_t start = device_->samples.size();
         device_->samples.resize(start + device_->burst * 2);
-        device_->ring->read(&device_->samples[start], device_->burst, 0);
+        device_->ring->read(&device_->samples[start], device_->burst);
+        device_->ring->setUnheard(0);
         device_->soundingSamples +=
             device_->burst * 2 - size_t(std::count(&device_->samples[start],
                                                    device_->samples.data() + device_->samples.size(), 0));

@@ -48,7 +48,9 @@ public:
     int32_t open(uint32_t sampleRate, tonvale::OutputRing& ring, std::stop_token stop) override;
     int32_t reopen(std::stop_token stop) override;
     void run(bool on) override;
+    void renew(const std::function<void()>& change) override;
     void clear() override;
+    uint64_t heardFrames() override;
 
 private:
     void play(std::stop_token stop);

@@ -66,6 +66,38 @@ TEST(PulseOutput, SeekingPausingAndChangingTheSongDoNotClick) {
     EXPECT_LT(largestStep, 300); // the tone's own is 140, that of a broken wave thousands
 }
 
+// Though the server holds half a second of sound.
+TEST(PulseOutput, WhatTheListenerDoesIsHeardAtOnce) {
+    const auto listener = test::Listener::make(makePulseOutput);
+    auto& player = *listener->player;
+    const std::string tone =
+        test::soundFile("half.wav", "-af 'aeval=0.3*gt(t\\,0.2)*lt(t\\,3)*cos(2*PI*1000*t):c=same'", 6);
+    const std::pair<const char*, std::function<void()>> actions[] = {
+        {"mute", [&] { player.setVolume(0); }},
+        {"pause", [&] { player.pause(0); }},
+        {"stop", [&] { player.stop(); }},
+        {"seek to silence", [&] { player.setPosition({4000}); }},
+    };
+    for (const auto& [name, act] : actions) {
+        SCOPED_TRACE(name);
+        player.setVolume(1);
+        Recorder recorder;
+        ASSERT_TRUE(listener->prepare(tone));
+        player.start();
+        ASSERT_TRUE(listener->waitFor(player_message::playing));
+        listener->runFor(900ms);
+        const double position = double(player.getPosition().value);
+        act();
+        listener->runFor(600ms);
+        player.stop();
+        const auto played = recorder.finish();
+        const auto isLoud = [](const Frame& frame) { return std::abs(frame[0]) > 300; };
+        const auto first = std::ranges::find_if(played, isLoud);
+        const auto last = std::find_if(played.rbegin(), played.rend(), isLoud).base();
+        EXPECT_NEAR(double(last - first) / 44.1, position - 200, 150); // 50 with time
+    }
+}
+
 TEST(PulseOutput, ThePositionFollowsTheClockAndStandsInAPause) {
     const auto listener = test::Listener::make(makePulseOutput);
     ASSERT_TRUE(listener->prepare(test::soundFile("two.wav", "", 2)));

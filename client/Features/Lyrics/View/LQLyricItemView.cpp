@@ -41,17 +41,18 @@ LQLyricItemView::LQLyricItemView(QWidget* parent)
     layOut();
 }
 
-void LQLyricItemView::setBlockText(Block& block, QString text) {
-    text.replace(u'\n', QChar::LineSeparator);
-    if (block.layout.text() == text)
-        return;
-    block.layout.setText(text);
+bool LQLyricItemView::setBlockText(Block& block, const QString& text) {
+    if (block.text == text) // comes at each tick
+        return false;
+    block.text = text;
+    block.layout.setText(QString(text).replace(u'\n', QChar::LineSeparator));
     layOut();
+    return true;
 }
 
 void LQLyricItemView::setText(const QString& text) {
-    setBlockText(text_, text);
-    setAccessibleName(text);
+    if (setBlockText(text_, text))
+        setAccessibleName(text);
 }
 
 void LQLyricItemView::setTransText(const QString& text) {

@@ -44,13 +44,14 @@ protected:
 
 private:
     struct Block {
+        QString text;
         QTextLayout layout;
         QSizeF size;
 
         void layOut(const QFont& font, double width, double alignment); // width below 0: on one line
     };
 
-    void setBlockText(Block& block, QString text);
+    bool setBlockText(Block& block, const QString& text); // whether it is a new one
     void layOut();
     bool showsTranslation() const;
     double alignmentFactor() const;

@@ -55,7 +55,8 @@ LQSongPlaylist::LQSongPlaylist(LQAudioPlaylist& stored, const QVariantMap& param
         audioPlaylist_->appendPlayItems(stored.items());
         audioPlaylist_->moveToPosition(audioPlaylist_->indexOfPlayItem(stored.currenItem()));
     });
-    process(stored.items(), [](const PlayItems&) {});
+    isPrepared_ = true;
+    prepareInBackground();
 }
 
 // Who plays from the list may hold it a little longer.
@@ -120,7 +121,12 @@ void LQSongPlaylist::rePrepare(bool keepCurrent) {
         if (item != kept)
             item->setPrepareState(LQAudioPlayItem::NotPrepared);
     }
-    prepare();
+    prepareInBackground();
+}
+
+// Who wants to play doesn't wait for all items: each is prepared when its turn comes.
+void LQSongPlaylist::prepareInBackground() {
+    pipeline_->processSongs(audioPlaylist_->items(), [](const PlayItems&) {});
 }
 
 void LQSongPlaylist::addItems(const PlayItems& items, InsertOption option, Added callback) {

@@ -78,7 +78,7 @@ public:
 
     // Gets items their details that have none or whose last try failed.
     virtual void prepare();
-    // Gets all items their details anew; nothing while the list isn't prepared.
+    // Gets all items their details anew, in the background; nothing while the list isn't prepared.
     void rePrepare(bool keepCurrent);
     // Something was added or prepared, and nothing is under way.
     bool isPrepared() const { return isPrepared_; }
@@ -96,6 +96,7 @@ private:
     void process(const PlayItems& items, std::function<void(const PlayItems& playable)> change,
                  Added callback = {});
     void applyFinishedJobs();
+    void prepareInBackground();
     void becomePrepared();
     void addItems(const PlayItems& items, InsertOption option, Added callback);
     void removeItemsAt(const QList<qint64>& indexes);

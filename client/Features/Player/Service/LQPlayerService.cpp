@@ -53,8 +53,8 @@ QList<qint64> numbers(const QStringList& texts) {
     return result;
 }
 
-SongToPlay describe(const LQSong& song, bool hasAddress, bool wasFetched) {
-    SongToPlay result{.isOfService = song.songId > 0, .hasAddress = hasAddress, .wasFetched = wasFetched};
+SongToPlay describe(const LQSong& song, bool hasAddress) {
+    SongToPlay result{.isOfService = song.songId > 0, .hasAddress = hasAddress};
     if (const auto* const local = dynamic_cast<const LQLocalSong*>(&song)) {
         result.isLocal = true;
         result.isRemoved = local->isRemoved;
@@ -199,7 +199,7 @@ void LQPlayerService::play(qsizetype index) {
     whenPrepared([=, this] {
         const PlayItems& items = lists().activeList()->audioPlaylist()->items();
         if (index >= 0 && index < items.size())
-            playItem(items[index], false);
+            playItem(items[index]);
     });
 }
 
@@ -216,12 +216,18 @@ void LQPlayerService::playWithSong(const std::shared_ptr<LQSong>& song) {
 }
 
 // The item may move in its list, or leave it, while the service or the listener is asked.
-void LQPlayerService::playItem(const PlayItemPtr& item, bool wasFetched) {
+void LQPlayerService::playItem(const PlayItemPtr& item, bool wasFetched, bool wasAuthorized) {
     const auto list = lists().activeList();
     const qint64 index = list->audioPlaylist()->indexOfPlayItem(item);
     const auto song = list->songWithIndex(index);
-    const auto question = song ? std::optional(describe(*song, item->isValid(), wasFetched)) : std::nullopt;
-    const auto again = [=, this](bool fetched) { whenPrepared([=, this] { playItem(item, fetched); }); };
+    auto question = song ? std::optional(describe(*song, item->isValid())) : std::nullopt;
+    if (question) {
+        question->wasFetched = wasFetched;
+        question->wasAuthorized = wasAuthorized;
+    }
+    const auto again = [=, this](bool authorized) {
+        whenPrepared([=, this] { playItem(item, true, authorized); });
+    };
     switch (decideBeforePlaying(question, isReachable())) {
     case BeforePlaying::Nothing:
         break;
@@ -251,7 +257,7 @@ void LQPlayerService::playItem(const PlayItemPtr& item, bool wasFetched) {
         break;
     case BeforePlaying::FetchDetails:
         list->prepare();
-        again(true);
+        again(wasAuthorized);
         break;
     }
 }

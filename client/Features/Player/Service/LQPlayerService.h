@@ -126,7 +126,7 @@ private:
     void followLists();
     void whenPrepared(std::function<void()> step);
     void useActiveList();
-    void playItem(const PlayItemPtr& item, bool wasFetched);
+    void playItem(const PlayItemPtr& item, bool wasFetched = false, bool wasAuthorized = false);
     void playerStateChanged(LQAudioPlayer::State state);
     void playItemChanged(const PlayItemPtr& item);
     void playlistModified(const QString& playlist, bool isNew);

@@ -39,10 +39,12 @@ BeforePlaying decideBeforePlaying(const std::optional<SongToPlay>& song, bool is
         return song->isRemoved && !song->isOfService ? SayRemoved : Play;
     if (!isReachable)
         return song->isCached ? Play : SayOffline;
-    if (song->hasAddress)
-        return Play;
+    if (song->hasAddress || song->wasAuthorized)
+        return Play; // may be heard, but has no file? The player says so
     if (song->hasRights)
         return Authorize;
+    if (song->isCached)
+        return Play;
     return song->wasFetched ? SayOffline : FetchDetails;
 }
 

@@ -51,7 +51,9 @@ struct SongToPlay {
     bool hasAddress = false;
     bool hasRights = false; // it is known what the listener may do with it
     bool isCached = false;
-    bool wasFetched = false; // for this request already
+    // For this request already:
+    bool wasFetched = false;
+    bool wasAuthorized = false;
 };
 BeforePlaying decideBeforePlaying(const std::optional<SongToPlay>& song, bool isReachable);
 

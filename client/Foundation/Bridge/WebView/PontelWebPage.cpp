@@ -9,11 +9,6 @@
 #include <QFile>
 #include <QStandardPaths>
 #include <QUuid>
-#include <QWebEngineNewWindowRequest>
-#include <QWebEngineProfile>
-#include <QWebEngineScript>
-#include <QWebEngineScriptCollection>
-#include <QWebEngineSettings>
 
 using namespace Qt::StringLiterals;
 
@@ -43,17 +38,6 @@ QString documentScript() {
            "}, true)"_s.arg(documentMark());
 }
 
-QWebEngineScript atCreation(const QString& name, const QString& source, QWebEngineScript::ScriptWorldId world,
-                            bool everyFrame) {
-    QWebEngineScript script;
-    script.setName(name); // scripts without one replace each other
-    script.setSourceCode(source);
-    script.setInjectionPoint(QWebEngineScript::DocumentCreation);
-    script.setWorldId(world);
-    script.setRunsOnSubFrames(everyFrame);
-    return script;
-}
-
 // QUrl writes hosts in small letters; commands are registered with capitals.
 QString withRegisteredCase(const QUrl& url) {
     const QString text = QString::fromLatin1(url.toEncoded());
@@ -71,49 +55,43 @@ QString withRegisteredCase(const QUrl& url) {
 
 } // namespace
 
-PontelWebPage::PontelWebPage(QWebEngineProfile& profile) : QWebEnginePage(&profile) {
-    // Commands reach acceptNavigationRequest() only as long as their schemes
-    // are unknown to the engine.
-    settings()->setUnknownUrlSchemePolicy(QWebEngineSettings::AllowAllUnknownUrlSchemes);
-    connect(this, &QWebEnginePage::newWindowRequested, this,
-            [this](const QWebEngineNewWindowRequest& request) {
-                // There are no second windows: what wants one is asked about like a link.
-                if (request.isUserInitiated())
-                    clicked_ = QString::fromLatin1(request.requestedUrl().toEncoded());
-                if (acceptNavigationRequest(request.requestedUrl(), NavigationTypeLinkClicked, true))
-                    load(request.requestedUrl());
-            });
-}
+PontelWebPage::PontelWebPage(platform::WebEngine& engine, QWidget* parent)
+    : page_(engine.makePage(*this, parent)) {}
 
-void PontelWebPage::installScripts(QWebEngineProfile& profile) {
-    QWebEngineScriptCollection& scripts = *profile.scripts();
-    scripts.insert(atCreation(u"pontel.page"_s, pageScript(), QWebEngineScript::MainWorld, true));
-    scripts.insert(
-        atCreation(u"pontel.document"_s, documentScript(), QWebEngineScript::ApplicationWorld, false));
+void PontelWebPage::installScripts(platform::WebEngine& engine) {
+    engine.setScript({u"pontel.page"_s, pageScript()});
+    engine.setScript(
+        {.name = u"pontel.document"_s, .source = documentScript(), .inPageWorld = false, .inFrames = false});
 }
 
 void PontelWebPage::setDocument(const QByteArray& html, const QUrl& url) {
     settingDocument_ = true;
-    setContent(html, u"text/html;charset=UTF-8"_s, url);
+    page_->setContent(html, url);
 }
 
-bool PontelWebPage::acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) {
+// There are no second windows: what wants one is asked about like a link.
+void PontelWebPage::windowRequested(const QUrl& url, bool byUser) {
+    if (byUser)
+        clicked_ = QString::fromLatin1(url.toEncoded());
+    if (mayNavigate(url, AnyNavigation, true))
+        page_->load(url);
+}
+
+bool PontelWebPage::mayNavigate(const QUrl& url, Navigation kind, bool isMainFrame) {
     // A page can't go to such an address by itself, only back to one that was set.
     if (isMainFrame && url.scheme() == "data"_L1)
-        return std::exchange(settingDocument_, false) || type == NavigationTypeReload ||
-               type == NavigationTypeBackForward;
+        return std::exchange(settingDocument_, false) || kind == Reload || kind == BackOrForward;
     if (!shouldStartLoad)
         return false;
     const bool isWeb = url.scheme() == "http"_L1 || url.scheme() == "https"_L1;
     const QString text = QString::fromLatin1(url.toEncoded());
     const bool isUserClick = isMainFrame && std::exchange(clicked_, {}) == text;
-    const bool load = shouldStartLoad(
-        {isWeb ? text : withRegisteredCase(url), isMainFrame, type == NavigationTypeReload, isUserClick});
+    const bool load =
+        shouldStartLoad({isWeb ? text : withRegisteredCase(url), isMainFrame, kind == Reload, isUserClick});
     return load && isWeb;
 }
 
-void PontelWebPage::javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString& message, int line,
-                                             const QString& source) {
+void PontelWebPage::consoleMessage(const QString& message, int line, const QString& source) {
     static const QString navigate = u"pontel:navigate:"_s;
     static const QString page = documentMark() + u"page:"_s, click = documentMark() + u"click:"_s;
     if (message.startsWith(page)) {
@@ -130,11 +108,11 @@ void PontelWebPage::javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, cons
     }
 }
 
-void PontelWebPage::javaScriptAlert(const QUrl&, const QString& message) {
+void PontelWebPage::alertRequested(const QString& message) {
     LQLog(u"Default"_s, u"== web: %1"_s.arg(message));
 }
 
-QStringList PontelWebPage::chooseFiles(FileSelectionMode, const QStringList&, const QStringList&) {
+QStringList PontelWebPage::chooseFiles() {
     return LQFilePanel{u"选择图片"_s,
                        QStandardPaths::writableLocation(QStandardPaths::PicturesLocation),
                        {u"jpeg"_s, u"jpg"_s, u"png"_s, u"gif"_s}}

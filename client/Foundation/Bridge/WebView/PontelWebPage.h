@@ -1,6 +1,8 @@
 #pragma once
 
-#include <QWebEnginePage>
+#include "platform/WebEngine.h"
+
+#include <QObject>
 
 // Where a page, or a frame in it, wants to go.
 struct PontelRequest {
@@ -11,39 +13,44 @@ struct PontelRequest {
 };
 
 // A page that asks before it goes anywhere.
-class PontelWebPage : public QWebEnginePage {
+class PontelWebPage : public QObject, private platform::WebPageDelegate {
     Q_OBJECT
 public:
-    explicit PontelWebPage(QWebEngineProfile& profile);
+    PontelWebPage(platform::WebEngine& engine, QWidget* parent);
 
-    // Gives the profile's pages their way to native code; once, before the
-    // first page. Scripts belong to the profile because pages of one process
+    // Gives the engine's pages their way to native code; once, before the
+    // first page. Scripts belong to the engine because pages of one process
     // may inherit those of a page that has gone.
-    static void installScripts(QWebEngineProfile& profile);
+    static void installScripts(platform::WebEngine& engine);
 
     // Whether to load it. Commands must not run within the call: the page that
     // asks may not survive them.
     std::function<bool(const PontelRequest& request)> shouldStartLoad;
 
+    platform::WebPage& page() const { return *page_; }
+
     // Shows this content as the page of that address, without asking.
     void setDocument(const QByteArray& html, const QUrl& url);
 
-    // The address of the document whose scripts run now. url() may already be
-    // that of the next one.
+    // The address of the document whose scripts run now, while the next one may be on its way.
     QUrl documentUrl() const { return documentUrl_; }
 
 signals:
     void styleRequested(); // by the page's script
+    void loadingChanged(platform::WebPageDelegate::Loading state);
+    void loadProgressed(double progress); // 0 to 1
 
 private:
-    bool acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) override;
-    void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel level, const QString& message, int line,
-                                  const QString& source) override;
-    void javaScriptAlert(const QUrl& origin, const QString& message) override;
-    QStringList chooseFiles(FileSelectionMode mode, const QStringList& oldFiles,
-                            const QStringList& mimeTypes) override;
+    bool mayNavigate(const QUrl& url, Navigation kind, bool isMainFrame) override;
+    void windowRequested(const QUrl& url, bool byUser) override;
+    void consoleMessage(const QString& message, int line, const QString& source) override;
+    void alertRequested(const QString& message) override;
+    QStringList chooseFiles() override;
+    void loadChanged(Loading state) override { emit loadingChanged(state); }
+    void progressed(int percent) override { emit loadProgressed(percent / 100.0); }
 
     QUrl documentUrl_;
     QString clicked_; // the link that the user follows now
     bool settingDocument_ = false;
+    std::unique_ptr<platform::WebPage> page_; // ends before what it tells
 };

@@ -5,35 +5,33 @@
 #include "PontelWebPage.h"
 
 #include <QVBoxLayout>
-#include <QWebEngineView>
 
-PontelWebView::PontelWebView(QWebEngineProfile& profile, PontelWebViewDelegate& delegate, QWidget* parent)
-    : QWidget(parent), view_(new QWebEngineView(this)), page_(std::make_unique<PontelWebPage>(profile)) {
+PontelWebView::PontelWebView(platform::WebEngine& engine, PontelWebViewDelegate& delegate, QWidget* parent)
+    : QWidget(parent), page_(std::make_unique<PontelWebPage>(engine, this)) {
     static quint64 last = 0;
     uuid_ = QString::number(++last);
     page_->shouldStartLoad = [this, &delegate](const PontelRequest& request) {
         return delegate.shouldStartLoad(*this, request);
     };
-    view_->setPage(page_.get());
-    view_->setAcceptDrops(false); // files are for the window
-    view_->setContextMenuPolicy(Qt::NoContextMenu);
+    QWidget* const view = &providerWebView();
+    view->setAcceptDrops(false); // files are for the window
+    view->setContextMenuPolicy(Qt::NoContextMenu);
     auto* const layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
-    layout->addWidget(view_);
-    setFocusProxy(view_);
+    layout->addWidget(view);
+    setFocusProxy(view);
     connect(page_.get(), &PontelWebPage::styleRequested, this, &PontelWebView::styleRequested);
-    connect(page_.get(), &QWebEnginePage::loadProgress, this,
-            [this](int percent) { emit loadProgressed(percent / 100.0); });
+    connect(page_.get(), &PontelWebPage::loadingChanged, this, &PontelWebView::loadingChanged);
+    connect(page_.get(), &PontelWebPage::loadProgressed, this, &PontelWebView::loadProgressed);
     LQHybridCommandExecutor::registerWebView(*this);
 }
 
 PontelWebView::~PontelWebView() {
     LQHybridEventCenter::sharedInstance().unsubscribeAll(uuid_);
-    delete view_; // before its page
 }
 
 void PontelWebView::load(const QUrl& url) {
-    page_->load(url);
+    page_->page().load(url);
 }
 
 void PontelWebView::loadHTMLString(const QByteArray& html, const QUrl& url) {
@@ -41,15 +39,20 @@ void PontelWebView::loadHTMLString(const QByteArray& html, const QUrl& url) {
 }
 
 void PontelWebView::reload() {
-    page_->triggerAction(QWebEnginePage::Reload);
+    page_->page().reload();
 }
 
 void PontelWebView::evaluateJavaScript(const QString& script,
                                        std::function<void(const QVariant&)> completion) {
-    if (completion)
-        page_->runJavaScript(script, completion);
-    else
-        page_->runJavaScript(script);
+    page_->page().run(script, completion);
+}
+
+QWidget& PontelWebView::providerWebView() const {
+    return page_->page().view();
+}
+
+void PontelWebView::setBackgroundColor(const QColor& color) {
+    page_->page().setBackgroundColor(color);
 }
 
 QUrl PontelWebView::documentUrl() const {

@@ -1,12 +1,11 @@
 #pragma once
 
+#include "platform/WebEngine.h"
+
 #include <QWidget>
 
-class PontelWebPage;
 class PontelWebView;
-class QWebEngineProfile;
-class QWebEngineView;
-
+class PontelWebPage;
 struct PontelRequest;
 
 // Decides where a page may go. Must not run commands within the call.
@@ -22,7 +21,7 @@ class PontelWebView : public QWidget {
     Q_OBJECT
 public:
     // The delegate outlives the view.
-    PontelWebView(QWebEngineProfile& profile, PontelWebViewDelegate& delegate, QWidget* parent = nullptr);
+    PontelWebView(platform::WebEngine& engine, PontelWebViewDelegate& delegate, QWidget* parent = nullptr);
     ~PontelWebView() override;
 
     QString uuid() const { return uuid_; }
@@ -35,14 +34,15 @@ public:
 
     // The document whose scripts run now.
     QUrl documentUrl() const;
-    QWebEngineView& providerWebView() const { return *view_; }
+    QWidget& providerWebView() const;
+    void setBackgroundColor(const QColor& color);
 
 signals:
     void styleRequested();
+    void loadingChanged(platform::WebPageDelegate::Loading state);
     void loadProgressed(double progress); // 0 to 1
 
 private:
     QString uuid_;
-    QWebEngineView* view_;
     std::unique_ptr<PontelWebPage> page_;
 };

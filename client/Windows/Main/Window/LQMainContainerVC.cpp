@@ -60,6 +60,10 @@ void LQMainContainerVC::resizeEvent(QResizeEvent*) {
         slide_.setEndValue(QPoint(0, presented_ ? 0 : height()));
 }
 
+void LQMainContainerVC::hideEvent(QHideEvent*) {
+    closePanels(); // they are windows of their own
+}
+
 void LQMainContainerVC::showOrHiddenImmersivePlayerVC() {
     if (slide_.state() == QAbstractAnimation::Running)
         return;

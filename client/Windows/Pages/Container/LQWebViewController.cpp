@@ -14,8 +14,6 @@
 #include "platform/NotificationCenter.h"
 
 #include <QVBoxLayout>
-#include <QWebEngineLoadingInfo>
-#include <QWebEngineView>
 
 using namespace Qt::StringLiterals;
 
@@ -44,8 +42,7 @@ void LQWebViewController::createWebViewIfNeeded() {
     showGround();
     unreachable_ = new UnreachablePageView(this);
     connect(unreachable_, &UnreachablePageView::retry, this, &LQWebViewController::reloadDocument);
-    connect(webView_->providerWebView().page(), &QWebEnginePage::loadingChanged, this,
-            &LQWebViewController::showLoading);
+    connect(webView_, &PontelWebView::loadingChanged, this, &LQWebViewController::showLoading);
     spinner_ = new LQSpinner(this);
     spinner_->hide();
     connect(webView_, &PontelWebView::styleRequested, this, &LQWebViewController::updateWebStyle);
@@ -53,17 +50,15 @@ void LQWebViewController::createWebViewIfNeeded() {
                                                               [this](const auto&) { updateWebStyle(); });
 }
 
-void LQWebViewController::showLoading(const QWebEngineLoadingInfo& loading) {
-    if (loading.status() == QWebEngineLoadingInfo::LoadStartedStatus)
+void LQWebViewController::showLoading(platform::WebPageDelegate::Loading state) {
+    using Delegate = platform::WebPageDelegate;
+    if (state == Delegate::Started)
         return patience_.start(spinnerDelay, this);
     patience_.stop();
     spinner_->hide();
-    // A page that stays away because the client refused or left it is no failure.
-    constexpr int aborted = -3;
-    const bool failed =
-        loading.status() == QWebEngineLoadingInfo::LoadFailedStatus && loading.errorCode() != aborted;
-    if (!failed && loading.status() != QWebEngineLoadingInfo::LoadSucceededStatus)
+    if (state == Delegate::Stopped)
         return;
+    const bool failed = state == Delegate::Failed;
     showUnreachable(failed);
     if (failed || !HostedPages::contains(webView_->documentUrl()))
         return;
@@ -78,6 +73,10 @@ void LQWebViewController::showUnreachable(bool visible) {
     layOut();
     unreachable_->setVisible(visible);
     unreachable_->raise();
+}
+
+bool LQWebViewController::isUnreachable() const {
+    return unreachable_ && !unreachable_->isHidden();
 }
 
 void LQWebViewController::timerEvent(QTimerEvent*) {
@@ -104,7 +103,7 @@ void LQWebViewController::resizeEvent(QResizeEvent* event) {
 // Pages see the window's ground through them. Really transparent ones the
 // engine would draw over everything, the bars too.
 void LQWebViewController::showGround() {
-    webView_->providerWebView().page()->setBackgroundColor(LQStyle::currentStyle()->CC1);
+    webView_->setBackgroundColor(LQStyle::currentStyle()->CC1);
 }
 
 void LQWebViewController::updateWebStyle() {

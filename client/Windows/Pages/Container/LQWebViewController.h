@@ -7,7 +7,6 @@
 #include <QBasicTimer>
 #include <QElapsedTimer>
 
-class QWebEngineLoadingInfo;
 class LQSpinner;
 class UnreachablePageView;
 struct LQCommandURL;
@@ -30,6 +29,7 @@ public:
     // Null until the first page is loaded: a view is dear.
     PontelWebView* webView() const { return webView_; }
     virtual void reloadDocument() = 0;
+    bool isUnreachable() const; // the page could not be loaded
 
     QString trk_pageName() const override { return pageNameForUrl(url_); }
     QVariantMap trk_pageParams() const override;
@@ -52,7 +52,7 @@ private:
     void placeInstalledPage(const QUrl& url);
     void createWebViewIfNeeded();
     void showGround();
-    void showLoading(const QWebEngineLoadingInfo& loading);
+    void showLoading(platform::WebPageDelegate::Loading state);
     void showUnreachable(bool visible);
     void layOut();
     void updateWebStyle();

@@ -1,35 +1,18 @@
 #pragma once
 
-#include <QWebEngineUrlRequestInterceptor>
-#include <QWebEngineUrlSchemeHandler>
+#include "platform/WebEngine.h"
 
-// Sends a page's requests for what an installed package holds to the scheme
-// below: scripts, styles, pictures and fetched data; pages themselves are
-// placed by their container.
-class LQWebViewResourceFilter : public QWebEngineUrlRequestInterceptor {
-    Q_OBJECT
-public:
-    using QWebEngineUrlRequestInterceptor::QWebEngineUrlRequestInterceptor;
-    void interceptRequest(QWebEngineUrlRequestInfo& request) override;
-};
+// Sends a page's requests for what an installed package holds to a scheme that
+// serves it from there: scripts, styles, pictures and fetched data; pages
+// themselves are placed by their container.
+namespace LQWebViewResourceFilter {
 
-class PackageSchemeHandler : public QWebEngineUrlSchemeHandler {
-    Q_OBJECT
-public:
-    static constexpr char scheme[] = "lqpkg";        // instead of http
-    static constexpr char secureScheme[] = "lqpkgs"; // instead of https
+// Where to get a part of a page from; empty: from where it says.
+QUrl replacePart(const QUrl& url);
 
-    using QWebEngineUrlSchemeHandler::QWebEngineUrlSchemeHandler;
-    void requestStarted(QWebEngineUrlRequestJob* request) override;
-};
+// Those of packages, and the one for covers of the user's own songs:
+// imgfile:///path, inside the image folder only. For everything else pages see
+// the default picture.
+QList<platform::WebScheme> schemes();
 
-// Covers of the user's own songs: imgfile:///path, inside the image folder
-// only. For everything else pages see the default picture.
-class ImageFileSchemeHandler : public QWebEngineUrlSchemeHandler {
-    Q_OBJECT
-public:
-    static constexpr char scheme[] = "imgfile";
-
-    using QWebEngineUrlSchemeHandler::QWebEngineUrlSchemeHandler;
-    void requestStarted(QWebEngineUrlRequestJob* request) override;
-};
+} // namespace LQWebViewResourceFilter

@@ -5,24 +5,10 @@
 #include "platform/NotificationCenter.h"
 
 #include <QFile>
-#include <QWebEngineProfile>
-#include <QWebEngineScript>
-#include <QWebEngineScriptCollection>
 
 using namespace Qt::StringLiterals;
 
 namespace {
-
-QWebEngineScript userScript(const QString& name, const QString& source,
-                            QWebEngineScript::InjectionPoint when) {
-    QWebEngineScript script;
-    script.setName(name);
-    script.setSourceCode(source);
-    script.setInjectionPoint(when);
-    script.setWorldId(QWebEngineScript::MainWorld);
-    script.setRunsOnSubFrames(true);
-    return script;
-}
 
 // At creation a document has no element yet to carry the style; waiting for it
 // keeps pages from flashing up without colours.
@@ -44,18 +30,15 @@ QString themeScript() {
     return script;
 }
 
-void replaceStyle(QWebEngineScriptCollection& scripts) {
-    for (const QWebEngineScript& old : scripts.find(u"lq.style"_s))
-        scripts.remove(old);
-    scripts.insert(userScript(u"lq.style"_s, styleAtCreation(), QWebEngineScript::DocumentCreation));
+void setStyle(platform::WebEngine& engine) {
+    engine.setScript({u"lq.style"_s, styleAtCreation()});
 }
 
 } // namespace
 
-void PageStyle::install(QWebEngineProfile& profile) {
-    QWebEngineScriptCollection& scripts = *profile.scripts();
-    replaceStyle(scripts);
-    scripts.insert(userScript(u"lq.theme"_s, themeScript(), QWebEngineScript::DocumentReady));
-    platform::NotificationCenter::defaultCenter().addObserver(
-        &profile, LQStyleDidChangeNotification, [&scripts](const auto&) { replaceStyle(scripts); });
+void PageStyle::install(platform::WebEngine& engine, QObject& owner) {
+    setStyle(engine);
+    engine.setScript({.name = u"lq.theme"_s, .source = themeScript(), .atCreation = false});
+    platform::NotificationCenter::defaultCenter().addObserver(&owner, LQStyleDidChangeNotification,
+                                                              [&engine](const auto&) { setStyle(engine); });
 }

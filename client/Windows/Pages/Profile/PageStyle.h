@@ -1,13 +1,14 @@
 #pragma once
 
-class QWebEngineProfile;
+#include "platform/WebEngine.h"
 
-// The client's look for every page of a profile: the style's values as custom
+// The client's look for every page: the style's values as custom
 // properties of the root element from its first moment, and the theme's sheet.
 // New pages follow each change of the style; those on show are told by their
 // containers.
 namespace PageStyle {
 
-void install(QWebEngineProfile& profile);
+// The owner ends before the engine.
+void install(platform::WebEngine& engine, QObject& owner);
 
 } // namespace PageStyle

@@ -31,7 +31,7 @@ qint64 currentSongId() {
 
 LQFullScreenModePlayerView::LQFullScreenModePlayerView(QWidget* parent)
     : QWidget(parent), songNameLabel_(new LQLabel(this)), artistNameLabel_(new LQLabel(this)),
-      downloadBtn_(addButton()) {
+      downloadBtn_(addButton()), favoriteBtn_(new LQFavoriteButton(this)) {
     downloadBtn_->setAccessibleName(u"下载"_s);
     downloadBtn_->setToolTip(u"下载"_s);
     resize(panel);
@@ -57,9 +57,8 @@ LQFullScreenModePlayerView::LQFullScreenModePlayerView(QWidget* parent)
     auto* const next = addButton();
     play->setIconHeight(36);
     play->setBackgroundColor(QColor(255, 255, 255, 40));
-    auto* const favorite = new LQFavoriteButton(this);
-    favorite->setIconHeight(23); // it fills its picture more than the others
-    favorite->setRestingColor(Qt::white);
+    favoriteBtn_->setIconHeight(23); // it fills its picture more than the others
+    favoriteBtn_->setRestingColor(Qt::white);
     auto* const slider = new LQPlayerSliderBar(this);
     slider->setWholeTrackBgColor(QColor(255, 255, 255, 102));
     auto* const mode = addButton();
@@ -67,10 +66,11 @@ LQFullScreenModePlayerView::LQFullScreenModePlayerView(QWidget* parent)
     PlayerButtons::bindPrevious(previous, source);
     PlayerButtons::bindPlay(play, source);
     PlayerButtons::bindNext(next, source);
-    PlayerButtons::bindFavorite(favorite, source, true);
+    PlayerButtons::bindFavorite(favoriteBtn_, source, true);
     PlayerButtons::bindPlayMode(mode);
     PlayerButtons::bindMute(sound);
     slider->bindMainPlayer();
+    setTabOrder(next, favoriteBtn_);
 
     int left = 0;
     const auto place = [&](LQButton* control, int side) {
@@ -82,7 +82,7 @@ LQFullScreenModePlayerView::LQFullScreenModePlayerView(QWidget* parent)
     place(previous, 48);
     place(play, 60);
     place(next, 48);
-    place(favorite, 40);
+    place(favoriteBtn_, 40);
     const int sliderLeft = left;
     left = width() - 10 - 40 - gap - 40;
     slider->setGeometry(sliderLeft, controlsMiddle - 10, left - gap - sliderLeft, 20);
@@ -111,6 +111,8 @@ void LQFullScreenModePlayerView::playItemChanged() {
     const LQSimpleSongVM song(LQPlayerService::sharedInstance().currentSong());
     songNameLabel_->setText(song.songName);
     artistNameLabel_->setText(song.artistName);
+    favoriteBtn_->setEnabled(!song.isEmpty());
+    downloadBtn_->setEnabled(!song.isLocal);
     updateDownloadStatus();
 }
 

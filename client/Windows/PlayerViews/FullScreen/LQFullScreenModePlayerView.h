@@ -2,6 +2,7 @@
 
 #include <QWidget>
 
+class LQFavoriteButton;
 class LQIconButton;
 class LQLabel;
 
@@ -23,4 +24,5 @@ private:
     LQLabel* songNameLabel_;
     LQLabel* artistNameLabel_;
     LQIconButton* downloadBtn_;
+    LQFavoriteButton* favoriteBtn_;
 };

@@ -30,13 +30,25 @@ public:
     Bubble() { resize(bubbleSize); }
 
     void setContent(const QString& text) {
-        if (std::exchange(content_, text) != text)
-            update();
+        if (std::exchange(content_, text) == text)
+            return;
+        picture_ = {};
+        update();
     }
 
 protected:
     void paintEvent(QPaintEvent*) override {
-        QPainter painter(this);
+        if (picture_.isNull() || picture_.devicePixelRatio() != devicePixelRatioF())
+            drawPicture();
+        QPainter(this).drawPixmap(0, 0, picture_);
+    }
+
+private:
+    void drawPicture() {
+        picture_ = QPixmap(size() * devicePixelRatioF());
+        picture_.setDevicePixelRatio(devicePixelRatioF());
+        picture_.fill(Qt::transparent);
+        QPainter painter(&picture_);
         painter.setRenderHint(QPainter::Antialiasing);
         painter.setPen(Qt::NoPen);
         painter.setBrush(QColor(0, 0, 0, 179));
@@ -48,8 +60,8 @@ protected:
         painter.drawText(rect(), Qt::AlignCenter, content_);
     }
 
-private:
     QString content_;
+    QPixmap picture_; // it moves far more often than its text changes
 };
 
 LQPlayerSliderBar::LQPlayerSliderBar(QWidget* parent)

@@ -57,6 +57,7 @@ LQHotKeyTextField::LQHotKeyTextField(QWidget* parent) : QWidget(parent) {
 
 void LQHotKeyTextField::setHotKey(const LQHotKey& key) {
     hotKey_ = key;
+    setToolTip(key.keySequence().toString(QKeySequence::NativeText)); // the keys' names on this keyboard
     update();
 }
 
@@ -67,6 +68,7 @@ void LQHotKeyTextField::beginRecording() {
     hasSeenKeyDown_ = false;
     qApp->installEventFilter(this);
     update();
+    emit recordingChanged(true);
 }
 
 void LQHotKeyTextField::endRecording() {
@@ -74,6 +76,7 @@ void LQHotKeyTextField::endRecording() {
         return;
     qApp->removeEventFilter(this);
     update();
+    emit recordingChanged(false);
 }
 
 bool LQHotKeyTextField::eventFilter(QObject*, QEvent* event) {
@@ -111,7 +114,7 @@ void LQHotKeyTextField::takeKey(const QKeyEvent& event) {
     update();
     if (!isAcceptable(event, key))
         return;
-    hotKey_ = held_;
+    setHotKey(held_);
     endRecording();
     emit hotKeyRecorded(held_); // not the one that a receiver may replace
 }

@@ -21,6 +21,7 @@ public:
     void viewDidChangeStyle() override { update(); }
 
 signals:
+    void recordingChanged(bool recording);
     // The recording has ended with this key, which may have no modifiers, or no
     // character. The field shows it; whether it holds is the receiver's to say.
     void hotKeyRecorded(const LQHotKey& key);

@@ -56,6 +56,12 @@ void LQSettingKeyEquivalentView::addRow(MenuItem& item) {
     row.description->setGeometry(columns[0], top, 100, 32);
     row.local->setGeometry(columns[1], top, 152, 32);
     row.global->setGeometry(columns[2], top, 152, 32);
+    // The desktop would keep those of its keys that are ours already to itself.
+    for (const LQHotKeyTextField* const field : {row.local, row.global})
+        connect(field, &LQHotKeyTextField::recordingChanged, this, [this](bool recording) {
+            for (const Row& one : rows_)
+                one.item->setGlobalEnabled(!recording && LQGlobalConfiguration::enableGlobalHotKey());
+        });
     connect(row.local, &LQHotKeyTextField::hotKeyRecorded, this, [this, row] { localKeyChanged(row); });
     connect(row.global, &LQHotKeyTextField::hotKeyRecorded, this, [this, row] { globalKeyChanged(row); });
     rows_.push_back(row);

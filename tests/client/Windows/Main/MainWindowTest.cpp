@@ -93,6 +93,12 @@ TEST_F(MainWindowTest, ABurstOfTogglesOpensThePlayListOnce) {
     window.resize(1000, 700);
     wait(500ms);
     EXPECT_FALSE(sideWindow());
+
+    container->showOrHiddenPlayList();
+    wait(250ms);
+    ASSERT_TRUE(sideWindow());
+    window.hide(); // a hot key for the mini window
+    EXPECT_FALSE(sideWindow());
 }
 
 TEST_F(MainWindowTest, TheImmersivePlayerNeedsASong) {

@@ -2,14 +2,13 @@
 
 #include "Account/LQUser.h"
 #include "Bridge/Command/LQHybridCommand.h"
-#include "Pages/Profile/WebProfile.h"
 #include "platform/NotificationCenter.h"
+#include "platform/WebEngine.h"
 
 #include <QTest>
-#include <QWebEngineView>
 
 void beforeApplication() {
-    WebProfile::prepare();
+    platform::WebEngine::prepare();
 }
 
 namespace {

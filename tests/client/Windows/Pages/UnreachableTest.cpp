@@ -28,6 +28,14 @@ TEST_F(Unreachable, aPageIsOfferedAgain) {
     EXPECT_TRUE(waitFor("window.LqHybrid"));
     EXPECT_TRUE(wait([&] { return !view()->isVisible(); }));
 
+    // The sidebar's pages stay; a failed one is tried again when it is chosen again.
+    service().setFault("/app/PeloraDesktop/H5App/playlist/", {.status = 503});
+    factory().selectMenuAction(HostedPages::page("playlist"), true);
+    ASSERT_TRUE(wait([&] { return view() && view()->isVisible(); }));
+    service().clearFaults();
+    factory().selectMenuAction(HostedPages::page("playlist"), true);
+    EXPECT_TRUE(wait([&] { return !view()->isVisible(); }));
+
     open("http://127.0.0.1:1234/nobody/listens");
     EXPECT_TRUE(wait([&] { return view() && view()->isVisible(); }));
     // A command that the page runs is refused by the client, which is no failure.

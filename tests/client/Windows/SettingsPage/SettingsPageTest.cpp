@@ -126,7 +126,9 @@ TEST_F(SettingsPageTest, GlobalKeysComeWithTheirSwitchAndGoWithTheDefaults) {
     EXPECT_TRUE(like.isEnabled());
     EXPECT_TRUE(item("player.like").isGlobalEnabled());
     QTest::mouseClick(&like, Qt::LeftButton);
+    EXPECT_FALSE(item("player.like").isGlobalEnabled()) << "its own key would never reach the field";
     type(Qt::Key_K, Qt::AltModifier);
+    EXPECT_TRUE(item("player.like").isGlobalEnabled());
     EXPECT_EQ(item("player.like").globalHotKey().displayText(), "⌥K");
     EXPECT_TRUE(stored("player.like.global").isValid());
 

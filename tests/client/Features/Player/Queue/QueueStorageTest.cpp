@@ -56,6 +56,7 @@ TEST_F(QueueStorageTest, TheQueueComesBackAsItWas) {
     EXPECT_EQ(restored->numberOfItems(), 3);
     EXPECT_EQ(restored->currentSong()->songName, "Song 2");
     EXPECT_EQ(restored->playModeString(), "RepeatOne");
+    EXPECT_TRUE(restored->isPrepared()); // whatever the network does
     EXPECT_EQ(restored->type(), LQSongPlaylist::SongList);
 }
 

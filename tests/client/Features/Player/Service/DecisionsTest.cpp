@@ -52,19 +52,16 @@ TEST(PlayDecisionsTest, AStreamIsWholeWithinFivePercent) {
 TEST(PlayDecisionsTest, AskedForASong) {
     using enum BeforePlaying;
     const SongToPlay unknown, ready{.hasAddress = true}, refused{.hasRights = true}, cached{.isCached = true},
-        fetched{.wasFetched = true}, removed{.isLocal = true, .isRemoved = true},
+        fetched{.wasFetched = true}, empty{.hasRights = true, .wasAuthorized = true},
+        removed{.isLocal = true, .isRemoved = true},
         lost{.isLocal = true, .isRemoved = true, .isOfService = true};
     const struct {
         std::optional<SongToPlay> song;
         BeforePlaying online, offline;
-    } cases[] = {{{}, Nothing, Nothing},
-                 {ready, Play, SayOffline},
-                 {refused, Authorize, SayOffline},
-                 {unknown, FetchDetails, SayOffline},
-                 {fetched, SayOffline, SayOffline},
-                 {cached, FetchDetails, Play},
-                 {removed, SayRemoved, SayRemoved},
-                 {lost, Play, Play}};
+    } cases[] = {
+        {{}, Nothing, Nothing},       {ready, Play, SayOffline},           {refused, Authorize, SayOffline},
+        {empty, Play, SayOffline},    {unknown, FetchDetails, SayOffline}, {fetched, SayOffline, SayOffline},
+        {cached, Play, Play}, {removed, SayRemoved, SayRemoved},   {lost, Play, Play}};
     for (const auto& [song, online, offline] : cases) {
         EXPECT_EQ(decideBeforePlaying(song, true), online);
         EXPECT_EQ(decideBeforePlaying(song, false), offline);

@@ -1,6 +1,9 @@
 #include "PlayerFixture.h"
 #include "Settings/LQGlobalConfiguration.h"
 
+#include <QJsonArray>
+#include <QJsonDocument>
+
 using namespace testing;
 using namespace tonvale::player_message;
 
@@ -110,6 +113,25 @@ TEST_F(PlayerServiceTest, ASongThatNobodyKnowsIsAskedForOnce) {
     player.play(1);
     ASSERT_TRUE(QTest::qWaitFor([] { return toast() == "网络错误，请稍候再试"; }));
     EXPECT_EQ(gateway_.calls("wexo.nimbara.music.songservice.getsongs").size(), 1);
+    EXPECT_TRUE(opened().isEmpty());
+}
+
+// The listener may hear it, but the service has no file.
+TEST_F(PlayerServiceTest, ASongWithoutFilesIsGivenUp) {
+    fill(2);
+    playing();
+    const auto record = QJsonDocument::fromJson(R"({"songs": [{"songId": 1002, "purviewRoleVOs": [
+        {"quality": "h", "isExist": true, "operationVOs": [{"purpose": 1, "upgradeRole": 0}]}]}]})")
+                            .object();
+    const PlayItemPtr item = list().audioPlaylist()->items()[1];
+    item->updateWithRemoteSong(
+        std::make_shared<LQRemoteSong>(record["songs"].toArray()[0].toObject().toVariantMap()));
+    item->setPrepareState(LQAudioPlayItem::PrepareFailed);
+    for (int i = 0; i < 2; ++i)
+        gateway_.answerNext("wexo.nimbara.music.songservice.getsongs",
+                            service::GatewayAnswer::success(record));
+    player.play(1);
+    EXPECT_TRUE(QTest::qWaitFor([] { return toast().contains("暂无版权"); }));
     EXPECT_TRUE(opened().isEmpty());
 }
 

@@ -1,0 +1,84 @@
+#include "Page.h"
+
+#include <QWebEngineLoadingInfo>
+#include <QWebEngineNewWindowRequest>
+#include <QWebEngineSettings>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class AskingPage : public QWebEnginePage {
+public:
+    AskingPage(QWebEngineProfile& profile, platform::WebPageDelegate& delegate)
+        : QWebEnginePage(&profile), delegate_(delegate) {
+        // Commands reach acceptNavigationRequest() only as long as their schemes
+        // are unknown to the engine.
+        settings()->setUnknownUrlSchemePolicy(QWebEngineSettings::AllowAllUnknownUrlSchemes);
+        connect(this, &QWebEnginePage::newWindowRequested, this, [this](const auto& request) {
+            delegate_.windowRequested(request.requestedUrl(), request.isUserInitiated());
+        });
+        connect(this, &QWebEnginePage::loadingChanged, this,
+                [this](const auto& loading) { delegate_.loadChanged(stateOf(loading)); });
+        connect(this, &QWebEnginePage::loadProgress, this,
+                [this](int percent) { delegate_.progressed(percent); });
+    }
+
+private:
+    static platform::WebPageDelegate::Loading stateOf(const QWebEngineLoadingInfo& loading) {
+        // A page that stays away because the client refused or left it is no failure.
+        constexpr int aborted = -3;
+        switch (loading.status()) {
+        case QWebEngineLoadingInfo::LoadStartedStatus:
+            return platform::WebPageDelegate::Started;
+        case QWebEngineLoadingInfo::LoadSucceededStatus:
+            return platform::WebPageDelegate::Succeeded;
+        case QWebEngineLoadingInfo::LoadFailedStatus:
+            return loading.errorCode() == aborted ? platform::WebPageDelegate::Stopped
+                                                  : platform::WebPageDelegate::Failed;
+        default:
+            return platform::WebPageDelegate::Stopped;
+        }
+    }
+
+    bool acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) override {
+        using Delegate = platform::WebPageDelegate;
+        return delegate_.mayNavigate(url,
+                                     type == NavigationTypeReload        ? Delegate::Reload
+                                     : type == NavigationTypeBackForward ? Delegate::BackOrForward
+                                                                         : Delegate::AnyNavigation,
+                                     isMainFrame);
+    }
+    void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString& message, int line,
+                                  const QString& source) override {
+        delegate_.consoleMessage(message, line, source);
+    }
+    void javaScriptAlert(const QUrl&, const QString& message) override { delegate_.alertRequested(message); }
+    QStringList chooseFiles(FileSelectionMode, const QStringList&, const QStringList&) override {
+        return delegate_.chooseFiles();
+    }
+
+    platform::WebPageDelegate& delegate_;
+};
+
+} // namespace
+
+Page::Page(QWebEngineProfile& profile, platform::WebPageDelegate& delegate, QWidget* parent)
+    : page_(std::make_unique<AskingPage>(profile, delegate)), view_(new QWebEngineView(parent)) {
+    view_->setPage(page_.get());
+}
+
+Page::~Page() {
+    delete view_; // before its page
+}
+
+void Page::setContent(const QByteArray& html, const QUrl& url) {
+    page_->setContent(html, u"text/html;charset=UTF-8"_s, url);
+}
+
+void Page::run(const QString& script, const std::function<void(const QVariant&)>& completion) {
+    if (completion)
+        page_->runJavaScript(script, completion);
+    else
+        page_->runJavaScript(script);
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "platform/WebEngine.h"
+
+#include <QPointer>
+#include <QWebEnginePage>
+#include <QWebEngineView>
+
+class Page : public platform::WebPage {
+public:
+    Page(QWebEngineProfile& profile, platform::WebPageDelegate& delegate, QWidget* parent);
+    ~Page() override;
+
+    QWidget& view() override { return *view_; }
+    void load(const QUrl& url) override { page_->load(url); }
+    void setContent(const QByteArray& html, const QUrl& url) override;
+    void reload() override { page_->triggerAction(QWebEnginePage::Reload); }
+    void run(const QString& script, const std::function<void(const QVariant&)>& completion) override;
+    void setBackgroundColor(const QColor& color) override { page_->setBackgroundColor(color); }
+
+private:
+    std::unique_ptr<QWebEnginePage> page_;
+    QPointer<QWebEngineView> view_; // its parent may delete it first
+};
