@@ -52,7 +52,7 @@ public:
 
     int32_t open(uint32_t sampleRate, OutputRing& ring, std::stop_token stop) override {
         if (!loop_ && !startLoop())
-            return cannotOpen;
+            return noSoundDevice;
         {
             MainloopLock lock(loop_);
             ring_ = &ring;
@@ -78,7 +78,7 @@ public:
         if (!connect(stop) || !makeStream(stop)) {
             dropStream();
             dropContext();
-            return cannotOpen;
+            return noSoundDevice;
         }
         isReady_ = true;
         ring_->reportFound();
@@ -125,8 +125,6 @@ public:
     }
 
 private:
-    static constexpr int32_t cannotOpen = -19;
-
     bool startLoop() {
         loop_ = pa_threaded_mainloop_new();
         pa_threaded_mainloop_set_name(loop_, "tv-output");
