@@ -13,7 +13,9 @@ endif()
 if(PELORA_SANITIZE)
   # A report ends the process, so that no test can pass over one.
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all -fno-omit-frame-pointer)
-  add_link_options(-fsanitize=address,undefined)
+  # The sanitizer opens libraries in the program's place, so that only the older
+  # kind of library path still leads it to ours.
+  add_link_options(-fsanitize=address,undefined -Wl,--disable-new-dtags)
 endif()
 
 find_program(CCACHE ccache)

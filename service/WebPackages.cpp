@@ -48,7 +48,16 @@ WebPackages::WebPackages(DevelopmentService& service) : service_(service) {
 
 void WebPackages::publish(const std::string& name, App app) {
     const std::lock_guard lock(mutex_);
-    bases_.try_emplace(name + '/' + app.version, app.files);
+    auto& [base, changed] =
+        versions_.try_emplace(name + '/' + app.version, Version{app.files, {}}).first->second;
+    for (const auto& [path, content] : app.files) {
+        if (const auto before = base.find(path); before == base.end() || before->second != content)
+            changed.insert(path);
+    }
+    for (const auto& [path, content] : base) {
+        if (!app.files.contains(path))
+            changed.insert(path);
+    }
     apps_[name] = std::move(app);
 }
 
@@ -60,7 +69,8 @@ void WebPackages::withdraw(const std::string& name) {
 void WebPackages::publishSite() {
     const std::lock_guard lock(mutex_);
     publishesSite_ = true;
-    settings_ = R"({"configUpdateInterval":1000})"; // a changed page is there at the second reload
+    // A changed page is there at the second reload, and a damaged file is noticed.
+    settings_ = R"({"configUpdateInterval":1000,"verifySampleRate":{"pages":1,"development-pages":1}})";
 }
 
 void WebPackages::takeSite() {
@@ -123,13 +133,10 @@ void WebPackages::sendArchive(const httplib::Request& request, httplib::Response
         files = app->second.files;
         mappingUrl = app->second.mappingUrl;
         if (isIncrement) {
-            for (const auto& [path, content] : bases_.at(name + '/' + app->second.version)) {
-                const auto now = files.find(path);
-                if (now == files.end())
-                    removed.push_back(path);
-                else if (now->second == content)
-                    files.erase(now);
-            }
+            const auto& changed = versions_.at(name + '/' + app->second.version).changed;
+            std::ranges::copy_if(changed, std::back_inserter(removed),
+                                 [&](const std::string& path) { return !files.contains(path); });
+            std::erase_if(files, [&](const auto& file) { return !changed.contains(file.first); });
         }
     }
     const std::string archive = packages::zip(packages::package(files, mappingUrl, removed));

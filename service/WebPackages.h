@@ -3,6 +3,7 @@
 #include "Packages.h"
 
 #include <mutex>
+#include <set>
 
 namespace httplib {
 struct Request;
@@ -39,7 +40,11 @@ private:
     std::string settings_ = "{}";
     bool publishesSite_ = false;
     std::map<std::string, App> apps_;
-    std::map<std::string, packages::Files> bases_; // by name and version
+    struct Version {
+        packages::Files base;          // of the first package
+        std::set<std::string> changed; // in any since: clients may have any of them
+    };
+    std::map<std::string, Version> versions_; // by name and version
 };
 
 } // namespace service

@@ -26,4 +26,7 @@ inline constexpr int32_t streamCached = 23;
 inline constexpr int32_t downloadSpeed = 106;
 } // namespace player_message
 
+// The one among the engine's codes that isn't the song's fault: there is no sound device.
+inline constexpr int32_t noSoundDevice = -98;
+
 } // namespace tonvale

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "OutputRing.h"
+#include "tonvale/KWMsgObject.h"
 
 #include <functional>
 #include <memory>
@@ -14,8 +15,8 @@ class AudioOutput {
 public:
     virtual ~AudioOutput() = default;
 
-    // Ready for 16-bit stereo at this rate, standing still. 0, or -19 without a
-    // device. `ring` is used until the next open().
+    // Ready for 16-bit stereo at this rate, standing still. 0, or noSoundDevice.
+    // `ring` is used until the next open().
     [[nodiscard]] virtual int32_t open(uint32_t sampleRate, OutputRing& ring, std::stop_token stop) = 0;
     // After OutputRing::reportLost(): the same on whatever device is there now. The ring keeps its sound.
     [[nodiscard]] virtual int32_t reopen(std::stop_token stop) = 0;

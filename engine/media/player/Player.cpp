@@ -7,7 +7,6 @@ namespace tonvale {
 namespace {
 
 constexpr int32_t wrongState = -18;
-constexpr int32_t cannotOpen = -19;
 constexpr int32_t ended = -35;
 constexpr int32_t alreadyThere = -97; // playing or paused already
 
@@ -140,7 +139,7 @@ void Player::reopenOutput(uint32_t opening, std::chrono::steady_clock::time_poin
     if (output_->reopen(stop) == 0)
         return;
     if (std::chrono::steady_clock::now() >= deadline)
-        sessionFailed(opening, cannotOpen, 0);
+        sessionFailed(opening, noSoundDevice, 0);
     else // no sound server tells when it comes
         commands_.post([=, this] { reopenOutput(opening, deadline); }, std::chrono::milliseconds(250));
 }

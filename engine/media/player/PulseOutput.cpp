@@ -56,7 +56,7 @@ public:
 
     int32_t open(uint32_t sampleRate, OutputRing& ring, std::stop_token stop) override {
         if (!loop_ && !startLoop())
-            return cannotOpen;
+            return noSoundDevice;
         {
             MainloopLock lock(loop_);
             ring_ = &ring;
@@ -82,7 +82,7 @@ public:
         if (!connect(stop) || !makeStream(stop)) {
             dropStream();
             dropContext();
-            return cannotOpen;
+            return noSoundDevice;
         }
         isReady_ = true;
         ring_->reportFound();
@@ -134,8 +134,6 @@ public:
     }
 
 private:
-    static constexpr int32_t cannotOpen = -19;
-
     bool startLoop() {
         loop_ = pa_threaded_mainloop_new();
         pa_threaded_mainloop_set_name(loop_, "tv-output");

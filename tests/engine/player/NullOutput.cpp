@@ -17,7 +17,7 @@ NullOutput::~NullOutput() {
 int32_t NullOutput::open(uint32_t sampleRate, tonvale::OutputRing& ring, std::stop_token) {
     std::lock_guard lock(device_->mutex);
     if (device_->absent)
-        return -19;
+        return tonvale::noSoundDevice;
     device_->ring = &ring;
     device_->sampleRate = sampleRate;
     device_->samples.clear();
@@ -30,7 +30,7 @@ int32_t NullOutput::open(uint32_t sampleRate, tonvale::OutputRing& ring, std::st
 int32_t NullOutput::reopen(std::stop_token) {
     std::lock_guard lock(device_->mutex);
     if (device_->absent)
-        return -19;
+        return tonvale::noSoundDevice;
     device_->ring->reportFound();
     return 0;
 }

@@ -246,7 +246,7 @@ TEST(Player, WithoutADeviceOrAfterItsLossPlayingFails) {
     const std::string song = test::soundFile("ten.wav");
     listener->device->absent = true;
     listener->player->playWithUrl(song, 0);
-    EXPECT_EQ(listener->waitFor(player_message::error).value().iError0, -19);
+    EXPECT_EQ(listener->waitFor(player_message::error).value().iError0, noSoundDevice);
     ASSERT_TRUE(listener->waitFor(player_message::stopped));
 
     listener->device->absent = false;

@@ -154,7 +154,7 @@ TEST(PulseOutput, WithoutAServerPlayingFails) {
     const std::string server = getenv("PULSE_SERVER");
     setenv("PULSE_SERVER", "unix:/nowhere", 1);
     listener->player->playWithUrl(test::soundFile("two.wav", "", 2), 1);
-    EXPECT_EQ(listener->waitFor(player_message::error).value().iError0, -19);
+    EXPECT_EQ(listener->waitFor(player_message::error).value().iError0, noSoundDevice);
     EXPECT_TRUE(listener->waitFor(player_message::stopped));
     setenv("PULSE_SERVER", server.c_str(), 1);
     EXPECT_TRUE(listener->prepare(test::soundFile("two.wav", "", 2))); // it is back

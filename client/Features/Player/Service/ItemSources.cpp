@@ -127,7 +127,8 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
                   .url = item->url,
                   .isCached = cachedSong(songId).has_value(),
                   .wasPrepared = preparedAgain_.lock() == item,
-                  .mayStillPlay = error.code == LQAudioPlayer::notPreparedInTime};
+                  .mayStillPlay = error.code == LQAudioPlayer::notPreparedInTime,
+                  .isSilenced = error.code == tonvale::noSoundDevice};
         if (const auto remote = remoteSong(item)) {
             failed->hasRights = !remote->variants().isEmpty();
             failed->hasExpired = remote->playURLHasExpired();
@@ -145,6 +146,8 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
         player_.stop();
     switch (recovery.action) {
     case Recovery::Stop:
+        if (failed && failed->isSilenced)
+            player_.seek(heard); // the next play goes on there
         break;
     case Recovery::PlayOnline:
         if (!failed->isLocal)

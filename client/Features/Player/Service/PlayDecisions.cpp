@@ -52,6 +52,12 @@ Recovery decideRecovery(const std::optional<FailedItem>& item, bool isReachable)
     using enum Recovery::Action;
     if (!item)
         return {Stop, u"没有可以播放的歌曲"_s};
+    if (item->isSilenced)
+        return {Stop, u"没有找到声音输出设备，请检查后再试"_s};
+    const bool isFile =
+        item->isLocal ? !item->isFileMissing : !item->url.isNull() && !item->url.startsWith("http"_L1);
+    if (isFile && item->mayStillPlay)
+        return {Stop}; // its disk has to wake up first
     if (item->isLocal && item->isOfService)
         return {PlayOnline,
                 item->isFileMissing ? u"检测到下载的歌曲文件已经被删除,自动为你播放在线音频"_s : QString()};
@@ -61,7 +67,7 @@ Recovery decideRecovery(const std::optional<FailedItem>& item, bool isReachable)
     const QString offline = u"网络错误，请稍候再试"_s;
     if (item->url.isNull())
         return {Stop, isReachable && item->hasRights ? u"此歌曲暂无版权, 已为您暂停播放"_s : offline, true};
-    if (!item->url.startsWith("http"_L1))
+    if (isFile)
         return {PlayOnline};
     if (item->isCached)
         return {PlayCached};

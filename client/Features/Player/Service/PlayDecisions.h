@@ -67,7 +67,8 @@ struct FailedItem {
     bool hasExpired = false;   // its address
     bool isCached = false;     // the song is in the cache
     bool wasPrepared = false;  // once again for this very play
-    bool mayStillPlay = false; // its stream is only slow to begin
+    bool mayStillPlay = false; // it is only slow to begin
+    bool isSilenced = false;   // no fault of its own: there is no sound device
 };
 
 struct Recovery {

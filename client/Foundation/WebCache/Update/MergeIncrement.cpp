@@ -2,6 +2,8 @@
 
 #include "WebCache/Files/QZVFile.h"
 
+#include <QDir>
+
 #include <filesystem>
 
 namespace fs = std::filesystem;
@@ -35,9 +37,12 @@ void takeTree(const fs::path& from, const fs::path& to) {
 void mergeIncrement(const QString& installed, const QString& increment, const PlinthAppInfo& info,
                     const QString& target) {
     takeTree(pathOf(installed), pathOf(target));
+    // Nobody signed the names of what goes: the list that vouches for the rest stays.
+    const QString folder = QDir::cleanPath(target), list = QZVPackageFile::resourceList(folder);
     for (const QString& path : info.removedRes) {
-        if (isSafeRelativePath(path))
-            fs::remove_all(pathOf(target + u'/' + path));
+        const QString place = QDir::cleanPath(folder + u'/' + path);
+        if (isSafeRelativePath(path) && place != folder && place != list)
+            fs::remove_all(pathOf(place));
     }
     takeTree(pathOf(increment), pathOf(target));
 }

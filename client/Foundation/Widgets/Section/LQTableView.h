@@ -169,6 +169,7 @@ private:
     std::optional<int> rowAt(const QPoint& point) const;
     std::optional<int> nextItem(int from, int step) const;
     int highlightedRow() const;
+    int rowOfKeyboard() const;
     void highlight(int row);
     void highlightUnder(const QPoint& point);
     void moveHighlight(int from, int step);

@@ -55,13 +55,19 @@ void LQTableView::moveHighlight(int from, int step) {
         highlight(*row);
 }
 
+// The row that was just chosen has lost its highlight; the keys go on from there.
+int LQTableView::rowOfKeyboard() const {
+    const int row = highlightedRow();
+    return row < 0 && cellForRow(lastSelectedRow_) ? lastSelectedRow_ : row;
+}
+
 void LQTableView::highlightUpperRow() {
-    moveHighlight(highlightedRow(), -1);
+    moveHighlight(rowOfKeyboard(), -1);
 }
 
 void LQTableView::highlightLowerRow() {
     // Without a highlight from the top of what is in sight, wherever the wheel has gone.
-    const int row = highlightedRow();
+    const int row = rowOfKeyboard();
     moveHighlight(row < 0 && !rows_.empty() ? rows_.front().row - 1 : row, 1);
 }
 

@@ -116,6 +116,17 @@ TEST_F(Serving, DocumentsCantNameFoldersOutsideTheCache) {
     EXPECT_FALSE(QFile::exists(root("staging/out")));
 }
 
+TEST_F(Serving, RulesThatAreWrongChangeNothing) {
+    ship({{"a.js", "a"}});
+    start();
+    const QByteArray file = read(root("config/prefixes.config"));
+    const auto error =
+        plinth->store().updatePrefixes(object(R"({"v":"200","prefixes":{"//h.example/x/":{"js/":5}}})"));
+    EXPECT_EQ(error->code, PlinthInvalidRule);
+    EXPECT_EQ(get(u"//h.example/app/a.js"_s), "a");
+    EXPECT_EQ(read(root("config/prefixes.config")), file);
+}
+
 TEST_F(Serving, ShippedPackagesGiveWayToNewerOnes) {
     ship({{"a.js", "7"}});
     start();

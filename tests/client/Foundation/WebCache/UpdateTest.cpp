@@ -6,6 +6,7 @@
 #include "WebCache/Update/MergeIncrement.h"
 #include "WebCache/Update/PlinthEncryption.h"
 #include "WebCache/Update/PlinthPreviewContext.h"
+#include "platform/UserDefaults.h"
 
 #include <QDir>
 #include <QDirIterator>
@@ -36,11 +37,16 @@ TEST_F(Updates, FromAnEmptyDiskToThePageAndItsChanges) {
     EXPECT_EQ(page("shop/a.js") + page("shop/b.js") + page("shop/new/c.js") + page("shop/old.js"),
               "a8bcnone");
     settle();
-    publish("shop", 9, {{"a.js", "a9"}}, 5, "1.1");
+    publish("shop", 9, {{"a.js", "a7"}, {"old.js", "old"}}); // as in the first package
+    packages().setVersion("3500");
+    update();
+    EXPECT_EQ(page("shop/a.js") + page("shop/b.js") + page("shop/new/c.js") + page("shop/old.js"),
+              "a7nonenoneold");
+    publish("shop", 10, {{"a.js", "a10"}}, 5, "1.1");
     packages().setVersion("4000");
     update();
-    EXPECT_EQ(asked().back(), "app-9.zip");
-    EXPECT_EQ(page("shop/a.js") + page("shop/b.js"), "a9none");
+    EXPECT_EQ(asked().back(), "app-10.zip");
+    EXPECT_EQ(page("shop/a.js") + page("shop/b.js"), "a10none");
     EXPECT_EQ(QDir(root("apps/shop")).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("1.1"));
     EXPECT_EQ(QDir(root("staging")).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("downloads"));
     packages().withdraw("shop");
@@ -198,6 +204,48 @@ TEST_F(Updates, AnIncrementChangesNothingOutside) {
     files.sort();
     EXPECT_EQ(files, QStringList({"a.js", "folder/c.js", "folder/d.js"}));
     EXPECT_EQ(read(root("merged/a.js")), "2");
+}
+
+TEST_F(Updates, ADamagedPackageIsReplaced) {
+    publish("shop", 7, {{"a.js", "a"}});
+    packages().setSettings(R"({"verifySampleRate":{"shop":1}})");
+    start();
+    update();
+    write(root("apps/shop/1.0/a.js"), "damaged");
+    write(root("apps/shop/1.0/added.js"), "added");
+    EXPECT_EQ(page("shop/a.js"), "none");
+    platform::UserDefaults::standard().setValue(u"QJZ_DateMark_PackageReinstall"_s, 1.); // long ago
+    update();
+    EXPECT_EQ(page("shop/a.js"), "a");
+    EXPECT_FALSE(QFile::exists(root("apps/shop/1.0/added.js")));
+}
+
+// What says which files to remove isn't signed.
+TEST_F(Updates, AnIncrementCantGetRidOfTheSignedList) {
+    publish("shop", 7, {{"a.js", "a7"}, {"b.js", "b"}});
+    for (const char* list : {"app-res.gsc", "./app-res.gsc", ".//app-res.gsc", "app-res.gsc/", "."}) {
+        settings.rootFolder += u"-next"_s;
+        start();
+        update();
+        Files increment = service::packages::package({{"a.js", "a8"}}, "//h.example/shop/", {list});
+        increment["b.js"] = increment["c.js"] = "evil";
+        const std::string place = "hostile" + std::to_string(settings.rootFolder.size());
+        service.server().Get('/' + place + "/app/shop/app-8-incr.zip",
+                             [archive = service::packages::zip(increment)](const auto&, auto& response) {
+                                 response.set_content(archive, "application/zip");
+                             });
+        (void)plinth->store().packages.updateSync([&](PlinthPackageConfigBuilder& builder) {
+            builder.config.apps[u"shop"_s].seq = 8;
+            builder.config.apps[u"shop"_s].zipPrefix =
+                settings.zipPrefix + QString::fromStdString(place) + u'/';
+        });
+        plinth->store().common.updateConfig({{"verifySampleRate"_L1, QJsonObject{{"shop"_L1, 1}}}});
+        (void)plinth->updates().updateApp(u"shop"_s);
+        settle();
+        EXPECT_THAT((page("shop/a.js") + page("shop/b.js") + page("shop/c.js")).toStdString(),
+                    testing::AnyOf("a8nonenone", "a7bnone"))
+            << list;
+    }
 }
 
 TEST_F(Updates, ThePassHasABudgetAndAnOrder) {

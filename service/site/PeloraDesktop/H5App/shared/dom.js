@@ -37,16 +37,20 @@ export const picture = (url, side) => {
     return `${url}@${pixels}w_${pixels}h_90q_1c_1e.jpg`;
 };
 
-// A picture that can't be had leaves its ground, not the engine's sign for a broken one.
+// The service's default cover, for when the service can't be reached.
+const noCover = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 100 100' " +
+    "fill='rgb(153,153,153)'><path d='M40 30 68 24V62H64V35L44 39V68H40z'/>" +
+    "<ellipse cx='37' cy='68' rx='7' ry='5.5'/><ellipse cx='61' cy='62' rx='7' ry='5.5'/></svg>";
 addEventListener("error", ({target}) => {
     if (target instanceof HTMLImageElement)
-        target.src = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>";
+        target.src = noCover;
 }, true);
 
 export const empty = (text, ...actions) => h("div.empty", {}, icon("note"), h("p", {}, text), ...actions);
 
 /** Shows what `build` makes, or that it couldn't. */
 export async function show(build) {
+    document.onvisibilitychange = null;
     const main = document.querySelector("main") ?? document.body.appendChild(h("main"));
     // The client's own ring goes when the document is there; a page that was slow to come goes on with it at once.
     const patience = setTimeout(() => document.body.classList.add("waiting"), Math.max(500 - performance.now(), 0));
@@ -55,6 +59,8 @@ export async function show(build) {
     } catch (problem) {
         console.log(String(problem));
         main.replaceChildren(empty(t("failed"), h("button.primary", {click: () => show(build)}, t("retry"))));
+        // Whoever comes back to the page would press the button.
+        document.onvisibilitychange = () => document.hidden || show(build);
     }
     clearTimeout(patience);
     document.body.classList.remove("waiting");

@@ -59,9 +59,9 @@ TEST(PlayDecisionsTest, AskedForASong) {
         std::optional<SongToPlay> song;
         BeforePlaying online, offline;
     } cases[] = {
-        {{}, Nothing, Nothing},       {ready, Play, SayOffline},           {refused, Authorize, SayOffline},
-        {empty, Play, SayOffline},    {unknown, FetchDetails, SayOffline}, {fetched, SayOffline, SayOffline},
-        {cached, Play, Play}, {removed, SayRemoved, SayRemoved},   {lost, Play, Play}};
+        {{}, Nothing, Nothing},    {ready, Play, SayOffline},           {refused, Authorize, SayOffline},
+        {empty, Play, SayOffline}, {unknown, FetchDetails, SayOffline}, {fetched, SayOffline, SayOffline},
+        {cached, Play, Play},      {removed, SayRemoved, SayRemoved},   {lost, Play, Play}};
     for (const auto& [song, online, offline] : cases) {
         EXPECT_EQ(decideBeforePlaying(song, true), online);
         EXPECT_EQ(decideBeforePlaying(song, false), offline);
@@ -88,6 +88,10 @@ TEST(PlayDecisionsTest, AfterAnError) {
         {FailedItem{.isLocal = true, .isOfService = true}, PlayOnline, PlayOnline, false, false},
         {FailedItem{.isLocal = true, .isFileMissing = true}, RemoveItem, RemoveItem, true, true},
         {FailedItem{}, Stop, Stop, true, true}, // no address
+        {FailedItem{.isLocal = true, .isSilenced = true}, Stop, Stop, true, true},
+        {FailedItem{.url = "/cached", .isSilenced = true}, Stop, Stop, true, true},
+        {FailedItem{.isLocal = true, .mayStillPlay = true}, Stop, Stop, false, false},
+        {FailedItem{.url = "/cached", .mayStillPlay = true}, Stop, Stop, false, false},
         {FailedItem{.url = "/cached"}, PlayOnline, PlayOnline, false, false},
         {FailedItem{.url = "http://a", .isCached = true}, PlayCached, PlayCached, false, false},
         {FailedItem{.url = "http://a"}, Stop, Stop, true, true},

@@ -134,6 +134,8 @@ TEST_F(TableViewTest, movesOneHighlightWithTheKeysAndChoosesWithReturn) {
     EXPECT_THAT(selected_, ElementsAre(LQIndexPath{0, 99}));
     table_.reloadData();
     EXPECT_EQ(table_.indexPathForHighlightedRow(), std::nullopt);
+    QTest::keyClick(&table_, Qt::Key_Up); // from the row that was chosen
+    EXPECT_EQ(table_.indexPathForHighlightedRow(), (LQIndexPath{0, 98}));
 }
 
 TEST_F(TableViewTest, isAListOfNamedItemsToAssistiveTools) {
