@@ -65,6 +65,7 @@ public:
             sound_ = 0;
             if (isReady_ && rate_ == sampleRate)
                 return 0;
+            retireStream();
             rate_ = sampleRate;
         }
         return reopen(std::move(stop));
