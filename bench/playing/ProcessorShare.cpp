@@ -1,7 +1,7 @@
 // processor-share PROGRAM LINK: the client's share of one processor, its page
 // engine's processes included, with an idle page, while the linked song plays,
-// and while it plays with the window hidden; below each the threads that had a part in it. Needs a service
-// that has the song:
+// and while it plays with the window hidden; below each the threads that had a
+// part in it. Needs a service that has the song:
 //   build/release/service/pelora-service 8001 &
 //   export PELORA_SERVICE=http://127.0.0.1:8001 client=build/release/client/PeloraMac
 //   tests/support/desktop build/release/bench/playing/processor-share $client pelora://song/1003
