@@ -3,6 +3,7 @@
 #include "Files.h"
 #include "Gateway.h"
 #include "Pictures.h"
+#include "ServerConnections.h"
 #include "Telemetry.h"
 #include "Uploads.h"
 #include "WebPackages.h"
@@ -13,9 +14,6 @@
 
 #include <functional>
 #include <stdexcept>
-
-#include <arpa/inet.h>
-#include <sys/resource.h>
 
 namespace service {
 
@@ -89,7 +87,7 @@ DevelopmentService::DevelopmentService(int port) {
 
 DevelopmentService::~DevelopmentService() {
     server_.stop();
-    closeConnections();
+    endConnections(port_);
     thread_.join();
     if (!userFile_.isEmpty() && !apis_->users.save(userFile_))
         std::fprintf(stderr, "Couldn't keep the accounts in %s\n", qUtf8Printable(userFile_));
@@ -99,19 +97,6 @@ void DevelopmentService::keepUsersIn(const QString& file) {
     const std::lock_guard lock(apis_->mutex);
     userFile_ = file;
     apis_->users.load(file);
-}
-
-// Idle ones would hold the end up, and the library doesn't tell which there are.
-void DevelopmentService::closeConnections() const {
-    rlimit files{};
-    getrlimit(RLIMIT_NOFILE, &files);
-    for (int file = 0; file < int(std::min<rlim_t>(files.rlim_cur, 65536)); ++file) {
-        sockaddr_in here{};
-        socklen_t size = sizeof here;
-        if (getsockname(file, reinterpret_cast<sockaddr*>(&here), &size) == 0 && here.sin_family == AF_INET &&
-            ntohs(here.sin_port) == port_)
-            shutdown(file, SHUT_RDWR);
-    }
 }
 
 std::string DevelopmentService::baseUrl() const {

@@ -59,7 +59,6 @@ public:
 
 private:
     void addRoutes();
-    void closeConnections() const;
 
     httplib::Server server_;
     int port_ = 0;

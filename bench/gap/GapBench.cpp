@@ -1,4 +1,4 @@
-// The silence between two songs, heard at the sound server, beside other players in the same run:
+// The silence between two songs, heard at the sound server, beside the players installed, in the same run:
 //
 //   tests/support/desktop bench_gap [rounds]
 //
@@ -32,6 +32,10 @@ void playHere(const Songs& songs) {
         listener->waitFor(player_message::completed);
         listener->player->stop();
     }
+}
+
+bool isInstalled(const std::string& program) {
+    return std::system(("command -v " + program + " >/dev/null").c_str()) == 0;
 }
 
 auto command(const std::string& before, const std::string& between, const std::string& after) {
@@ -72,22 +76,27 @@ int main(int count, char** arguments) {
         {"44.1 to 48 kHz", {test::soundFile("a.wav"), test::soundFile("c.wav", tone + "-ar 48000", 3)}},
     };
     const std::string ffplay = "ffplay -v quiet -nodisp -autoexit";
+    const std::string strawberry = "timeout -s TERM 12 strawberry --play --load";
     const std::pair<const char*, std::function<void(const Songs&)>> players[] = {
-        {"Tonvale", playHere},
         {"mpg123", command("mpg123 -q -o pulse", "", "")},
-        {"ffplay twice", command(ffplay, "; " + ffplay, "")},
+        {"audacious", command("audacious -H -q", "", "2>/dev/null")},
+        {"strawberry", command(strawberry, "", ">/dev/null 2>&1")},
+        {"mpv", command("mpv --no-video --ao=pulse --really-quiet", "", "")},
+        {"ffplay", command(ffplay, "2>/dev/null; " + ffplay, "2>/dev/null")}, // twice
+    };
+    const auto measure = [&](const char* kind, const char* name, const auto& play, const Songs& songs) {
+        std::vector<double> gaps;
+        for (int round = 0; round < rounds; ++round)
+            gaps.push_back(gapInMilliseconds(play, songs));
+        std::ranges::sort(gaps);
+        std::printf("%-16s %-13s %6.1f ms, at most %6.1f ms\n", kind, name, gaps[gaps.size() / 2],
+                    gaps.back());
+        std::fflush(stdout);
     };
     for (const auto& [kind, songs] : pairs) {
-        for (const auto& [name, play] : players) {
-            if (std::string(name) == "mpg123" && std::string(kind) != "mp3")
-                continue;
-            std::vector<double> gaps;
-            for (int round = 0; round < rounds; ++round)
-                gaps.push_back(gapInMilliseconds(play, songs));
-            std::ranges::sort(gaps);
-            std::printf("%-16s %-13s %6.1f ms, at most %6.1f ms\n", kind, name, gaps[gaps.size() / 2],
-                        gaps.back());
-            std::fflush(stdout);
-        }
+        measure(kind, "Tonvale", playHere, songs);
+        for (const auto& [name, play] : players)
+            if (isInstalled(name) && (std::string(name) != "mpg123" || std::string(kind) == "mp3"))
+                measure(kind, name, play, songs);
     }
 }

@@ -1,7 +1,7 @@
-// processor-share PROGRAM LINK: the client's share of one processor, its page
-// engine's processes included, with an idle page, while the linked song plays,
-// and while it plays with the window hidden; below each the threads that had a
-// part in it. Needs a service that has the song:
+// processor-share PLAYER ARGUMENT...: a player's share of one processor, all its
+// processes included, with an idle window, while it plays, and while it plays with the
+// window hidden; below each the threads that had a part in it. Started a second time,
+// with the arguments, the player hands them to the first and plays:
 //   build/release/service/pelora-service 8001 &
 //   export PELORA_SERVICE=http://127.0.0.1:8001 client=build/release/client/PeloraMac
 //   tests/support/desktop build/release/bench/playing/processor-share $client pelora://song/1003
@@ -12,6 +12,7 @@
 #include <chrono>
 #include <csignal>
 #include <cstdio>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -28,14 +29,15 @@ using namespace std::chrono_literals;
 
 namespace {
 
-pid_t start(std::initializer_list<const char*> command) {
-    std::vector<char*> arguments;
-    for (const char* const argument : command)
-        arguments.push_back(const_cast<char*>(argument));
-    arguments.push_back(nullptr);
+// Null behind the last argument. What it says is nobody's business here.
+pid_t start(char** command) {
+    posix_spawn_file_actions_t actions;
+    posix_spawn_file_actions_init(&actions);
+    posix_spawn_file_actions_addopen(&actions, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
     pid_t process = 0;
-    return posix_spawnp(&process, arguments[0], nullptr, nullptr, arguments.data(), environ) == 0 ? process
-                                                                                                  : 0;
+    const bool runs = posix_spawnp(&process, command[0], &actions, nullptr, command, environ) == 0;
+    posix_spawn_file_actions_destroy(&actions);
+    return runs ? process : 0;
 }
 
 struct Thread {
@@ -122,11 +124,12 @@ void hideWindows(Display* display) {
 
 int main(int argc, char** argv) {
     Display* const display = XOpenDisplay(nullptr);
-    const pid_t client = display && argc == 3 ? start({argv[1]}) : 0;
+    char* alone[] = {argc > 2 ? argv[1] : nullptr, nullptr};
+    const pid_t client = display && alone[0] ? start(alone) : 0;
     if (!client)
         return 2;
-    measure("idle page", client);
-    waitpid(start({argv[1], argv[2]}), nullptr, 0); // hands the link over
+    measure("idle", client);
+    waitpid(start(argv + 1), nullptr, 0);
     measure("playing", client);
     hideWindows(display);
     measure("playing, window hidden", client);

@@ -162,18 +162,15 @@ void playThrough(Player& player) {
     player.output->stop();
     runFor(200);
 
-    std::vector<double> lengths, gaps;
     const std::vector<Span> heard = sounds(recorder.read());
-    for (size_t i = 0; i < heard.size() && i < count; ++i) {
-        lengths.push_back(heard[i].milliseconds());
+    double sound = 0, longest = 0;
+    for (size_t i = 0; i < heard.size(); ++i) {
+        sound += heard[i].milliseconds();
         if (i > 0)
-            gaps.push_back(Span{heard[i - 1].end, heard[i].begin}.milliseconds());
+            longest = std::max(longest, Span{heard[i - 1].end, heard[i].begin}.milliseconds());
     }
-    std::ranges::sort(lengths);
-    std::ranges::sort(gaps);
-    printf(
-        "%zu songs of 1000 ms: %.1f to %.1f ms heard; silence between them: median %.0f ms, most %.0f ms\n",
-        lengths.size(), lengths.front(), lengths.back(), gaps[gaps.size() / 2], gaps.back());
+    printf("%d songs of 1000 ms: %.1f ms heard, %zu silences between them, the longest %.0f ms\n", count,
+           sound, heard.size() - 1, longest);
 }
 
 void skip(Player& player) {

@@ -13,7 +13,7 @@ static constexpr size_t queuedBlocks = 2;
 
 // The end of a song is told this long before it is heard, so that the next one can follow
 // without a gap. Much longer, and the listener sees it change too early.
-static constexpr auto nextSongTime = 100ms;
+static constexpr auto nextSongTime = 150ms;
 
 static constexpr auto never = std::chrono::steady_clock::time_point::max();
 

@@ -19,18 +19,20 @@ void dropSilence(std::vector<Frame>& frames) {
     std::erase(frames, Frame{0, 0});
 }
 
-TEST(PulseOutput, TheServerPlaysExactlyTheSong) {
+TEST(PulseOutput, TheServerPlaysExactlyTheSongs) {
     const auto listener = test::Listener::make(makePulseOutput);
     // Silence first: of a stream that begins, the server's monitor misses some milliseconds.
     const std::string song = test::soundFile("late.wav", "-af 'adelay=200|200'", 2);
-    Recorder recorder;
-    ASSERT_TRUE(listener->prepare(song));
-    listener->player->start();
-    ASSERT_TRUE(listener->waitFor(player_message::completed));
-
-    auto played = recorder.finish();
     const std::string bytes = test::readFile(song);
-    auto expected = framesOf(bytes, bytes.find("data") + 8);
+    std::vector<Frame> expected;
+    Recorder recorder;
+    for (int i = 0; i < 2; ++i) { // the second one begins while the first one's end is heard
+        ASSERT_TRUE(listener->prepare(song));
+        listener->player->start();
+        ASSERT_TRUE(listener->waitFor(player_message::completed));
+        std::ranges::copy(framesOf(bytes, bytes.find("data") + 8), std::back_inserter(expected));
+    }
+    auto played = recorder.finish();
     dropSilence(played);
     dropSilence(expected);
     EXPECT_EQ(played.size(), expected.size());

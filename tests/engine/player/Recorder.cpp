@@ -23,6 +23,7 @@ Recorder::Recorder() : file_(scratchFolder() / "recording.raw") {
     writeFile(file_, "");
     process_ = fork();
     if (process_ == 0) {
+        // At its ease, it would get sound that the server may still change.
         execlp("parec", "parec", "-d", "test.monitor", "--format=s16le", "--rate=44100", "--channels=2",
                "--latency-msec=20", file_.c_str(), nullptr);
         _exit(127);

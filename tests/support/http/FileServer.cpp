@@ -1,5 +1,7 @@
 #include "FileServer.h"
 
+#include "ServerConnections.h"
+
 #include <algorithm>
 #include <condition_variable>
 #include <httplib.h>
@@ -86,6 +88,7 @@ FileServer::FileServer() : state_(std::make_unique<State>()) {
 FileServer::~FileServer() {
     release();
     state_->server.stop();
+    service::endConnections(state_->port);
     state_->thread.join();
 }
 

@@ -1,5 +1,6 @@
 #include "TrayLogoView.h"
 
+#include "Widgets/Base/LQSight.h"
 #include "Widgets/Image/LQImageUtils.h"
 #include "Widgets/Style/LQStyle.h"
 
@@ -17,16 +18,20 @@ constexpr double waveHeight = 0.5, radiansPerPoint = 0.5;
 
 } // namespace
 
-TrayLogoView::TrayLogoView(QWidget* parent) : QWidget(parent) {
+TrayLogoView::TrayLogoView(QWidget* parent) : QWidget(parent), sight_(new LQSight(this)) {
+    connect(sight_, &LQSight::changed, this, &TrayLogoView::updateWave);
     setFixedSize(side, side);
     setCursor(Qt::PointingHandCursor);
     setAccessibleName(u"显示主窗口"_s);
 }
 
 void TrayLogoView::setPlaying(bool playing) {
-    if (playing == wave_.isActive())
-        return;
-    if (playing)
+    isPlaying_ = playing;
+    updateWave();
+}
+
+void TrayLogoView::updateWave() {
+    if (isPlaying_ && sight_->isSeen())
         wave_.start(waveStep, this);
     else
         wave_.stop();

@@ -5,6 +5,8 @@
 #include <QBasicTimer>
 #include <QImage>
 
+class LQSight;
+
 // The application's logo, filled from below as far as the song has been played,
 // with small waves while it plays.
 class TrayLogoView : public QWidget, public LQStyledView {
@@ -33,7 +35,11 @@ protected:
     void timerEvent(QTimerEvent* event) override;
 
 private:
+    void updateWave();
+
+    LQSight* const sight_;
     QBasicTimer wave_;
+    bool isPlaying_ = false;
     double progress_ = 0;
     int phase_ = 0; // radians
 };

@@ -11,6 +11,8 @@
 #include "Widgets/Label/LQLinkLabel.h"
 #include "Widgets/Menu/LQPopUpButton.h"
 
+#include <QLineEdit>
+
 namespace {
 
 const std::string qrcodeService = "nimbara.user.qrcodeservice.";

@@ -142,7 +142,7 @@ TEST_F(LyricControllersTest, ASongBeginsBeforeItsFirstLine) {
         playing();
         engine->position = 30'000;
         ASSERT_TRUE(QTest::qWaitFor([&] { return tinted(lines).size() == 1; }));
-        ASSERT_FALSE(isAtTheBeginning());
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !isAtTheBeginning(); }));
     }
     player.playWithSongIds({"1008"}, "mainlist");
     playing();
