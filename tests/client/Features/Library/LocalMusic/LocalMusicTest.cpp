@@ -66,7 +66,7 @@ struct LocalMusicTest : Test {
         announced.clear();
         std::optional<LQLocalSongManager::Songs> songs;
         manager.importAudioFiles(paths, [&](const auto& imported) { songs = imported; });
-        QTest::qWaitFor([&] { return songs || !QApplication::activeModalWidget(); }, 10'000);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return songs || !QApplication::activeModalWidget(); }, 10'000));
         return {songs.value_or(LQLocalSongManager::Songs()),
                 announced.isEmpty() ? 0 : announced[0]["songs"].toList().size()};
     }
