@@ -29,6 +29,8 @@ public:
     virtual void renew(const std::function<void()>& change = {}) = 0;
     virtual void clear() = 0; // calls OutputRing::clear(), for another sound from elsewhere
 
+    // How long after a call its effect is heard.
+    virtual std::chrono::microseconds reactionTime() = 0;
     // Frames heard since the ring was cleared.
     virtual uint64_t heardFrames() = 0;
 };

@@ -11,9 +11,9 @@ using namespace std::chrono_literals;
 // One block waits while the next is made; the ring behind holds the reserve.
 static constexpr size_t queuedBlocks = 2;
 
-// The end of a song is told this long before it is heard, so that the next one can follow
-// without a gap. Much longer, and the listener sees it change too early.
-static constexpr auto nextSongTime = 150ms;
+// The end of a song is told this long before the output needs the next one's sound, so that
+// it can follow without a gap. Much longer, and the listener sees the song change too early.
+static constexpr auto nextSongTime = 100ms;
 
 static constexpr auto never = std::chrono::steady_clock::time_point::max();
 
@@ -195,7 +195,7 @@ void AudioSink::noticeSilence() {
     if (!running_ || !(hasEnded || ring_.isHeld()))
         return;
     const std::chrono::microseconds left((ring_.taken() - output_.heardFrames()) * 1'000'000 / sampleRate_);
-    const std::chrono::microseconds notice = hasEnded ? nextSongTime : 0ms;
+    const std::chrono::microseconds notice = hasEnded ? nextSongTime + output_.reactionTime() : 0ms;
     if (left > notice) {
         lookAgain_ = std::chrono::steady_clock::now() + left - notice + 1ms;
         return;

@@ -7,13 +7,17 @@
 namespace tonvale {
 namespace {
 
-// How much sound the server holds. Shorter wakes this process and the server more
-// often, and breaks up on a busy machine.
+// How much sound the server holds for us. Less wakes this process more often and breaks
+// up on a busy machine.
 constexpr pa_usec_t serverBuffer = 500 * PA_USEC_PER_MSEC;
 
-// What the server holds can be overwritten until this long before it is heard. Shorter,
-// and a sound card may have it already; longer, and every change is heard later.
-constexpr pa_usec_t outOfReach = 30 * PA_USEC_PER_MSEC;
+// How much of it the server passes to the device ahead of time, where that is its choice.
+// Not every device gives it back, so it counts as out of reach: every change is heard later
+// by this time. Less wakes the server more often.
+constexpr pa_usec_t deviceBuffer = 20 * PA_USEC_PER_MSEC;
+
+// What may pass on to the device while a change is on its way, or at one step.
+constexpr pa_usec_t passingOn = 30 * PA_USEC_PER_MSEC;
 
 // Sound that breaks off clicks.
 constexpr pa_usec_t fadeOut = 10 * PA_USEC_PER_MSEC;
@@ -119,6 +123,11 @@ public:
         ring_->fadeIn();
     }
 
+    std::chrono::microseconds reactionTime() override {
+        MainloopLock lock(loop_);
+        return std::chrono::microseconds(outOfReach());
+    }
+
     uint64_t heardFrames() override {
         MainloopLock lock(loop_);
         return ring_->setUnheard(unheardFrames());
@@ -173,10 +182,10 @@ private:
         buffer.maxlength = uint32_t(-1);
         buffer.tlength = uint32_t(pa_usec_to_bytes(serverBuffer, &format));
         buffer.prebuf = 0; // starts when told to
-        buffer.minreq = uint32_t(-1);
+        buffer.minreq = uint32_t(pa_usec_to_bytes((serverBuffer - deviceBuffer) / 2, &format));
         buffer.fragsize = uint32_t(-1);
-        constexpr auto flags = pa_stream_flags_t(PA_STREAM_START_CORKED | PA_STREAM_ADJUST_LATENCY |
-                                                 PA_STREAM_INTERPOLATE_TIMING | PA_STREAM_AUTO_TIMING_UPDATE);
+        constexpr auto flags = pa_stream_flags_t(PA_STREAM_START_CORKED | PA_STREAM_INTERPOLATE_TIMING |
+                                                 PA_STREAM_AUTO_TIMING_UPDATE);
         running_ = false;
         isCorked_ = true;
         if (pa_stream_connect_playback(stream_, nullptr, &buffer, flags, nullptr, nullptr) < 0)
@@ -222,7 +231,7 @@ private:
     // Makes anew what the server holds, as far as it is within reach.
     void rewrite(const std::function<void()>& change) {
         ring_->setUnheard(unheardFrames());
-        const size_t pending = pendingFrames(), reach = framesOf(outOfReach);
+        const size_t pending = pendingFrames(), reach = framesOf(outOfReach());
         const size_t old = pending > reach ? pending - reach : 0;
         const size_t silence = std::min(old, silence_);
         const size_t sound = std::min({old - silence, sound_, size_t(ring_->taken() - ring_->heard())});
@@ -269,6 +278,13 @@ private:
         sound_ += sound;
         silence_ += frames - sound;
         return frames;
+    }
+
+    // Until this time before it is heard, what was given can be overwritten.
+    pa_usec_t outOfReach() const {
+        const pa_timing_info* const timing = isReady_ ? pa_stream_get_timing_info(stream_) : nullptr;
+        return passingOn +
+               (timing ? std::max(timing->configured_sink_usec, timing->sink_usec) : deviceBuffer);
     }
 
     // Given to the server and not heard yet.

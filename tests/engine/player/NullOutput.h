@@ -50,6 +50,7 @@ public:
     void run(bool on) override;
     void renew(const std::function<void()>& change) override;
     void clear() override;
+    std::chrono::microseconds reactionTime() override { return {}; }
     uint64_t heardFrames() override;
 
 private:

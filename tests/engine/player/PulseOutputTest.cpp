@@ -68,6 +68,23 @@ TEST(PulseOutput, SeekingPausingAndChangingTheSongDoNotClick) {
     EXPECT_LT(largestStep, 300); // the tone's own is 140, that of a broken wave thousands
 }
 
+TEST(PulseOutput, TheNextSongIsHeardFromItsFirstSample) {
+    const auto listener = test::Listener::make(makePulseOutput);
+    const std::string song = test::soundFile("second.wav", "", 1);
+    const std::string bytes = test::readFile(song);
+    const auto expected = framesOf(bytes, bytes.find("data") + 8);
+    Recorder recorder;
+    ASSERT_TRUE(listener->prepare(test::soundFile("ten.wav", "-af volume=0.5")));
+    listener->player->start();
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+    listener->runFor(600ms);
+    ASSERT_TRUE(listener->prepare(song));
+    listener->player->start();
+    ASSERT_TRUE(listener->waitFor(player_message::completed));
+    const auto played = recorder.finish();
+    EXPECT_FALSE(std::ranges::search(played, expected).empty());
+}
+
 // Though the server holds half a second of sound.
 TEST(PulseOutput, WhatTheListenerDoesIsHeardAtOnce) {
     const auto listener = test::Listener::make(makePulseOutput);
