@@ -30,7 +30,7 @@ struct WebScheme {
     std::function<void(const WebFileRequest& request)> serve;
 };
 
-struct WebProfile {
+struct WebEngineOptions {
     QString storagePath;
     QString cachePath;
     QString userAgentSuffix;
@@ -85,7 +85,7 @@ public:
     static void prepare();
     // Ends the program when the library is missing, which the client can't do
     // without. Ends before the application object; its pages end before it.
-    static std::unique_ptr<WebEngine> load(const WebProfile& profile);
+    static std::unique_ptr<WebEngine> load(const WebEngineOptions& options);
 
     virtual ~WebEngine() = default;
     virtual void setScript(const WebScript& script) = 0;

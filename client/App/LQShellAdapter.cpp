@@ -15,7 +15,6 @@
 #include "Search/LQSearch.h"
 #include "Sharing/LQSharingService.h"
 #include "Shell/Command/LQCommandManager.h"
-#include "Shell/LQCommandURL.h"
 #include "Shell/LQShell.h"
 #include "Shell/Provider/ShellCommands.h"
 #include "Shell/Valve/LQValves.h"

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QPointer>
 #include <QWidget>
 
 #include <functional>
@@ -19,9 +18,8 @@ public:
     bool isVisible() const; // it can be closed and still be on
     // Refuses while there is no song.
     void enterOrExit(bool hasSong);
-    QWidget& currentWindow() const; // whichever is the visible one
-    // To the front with it.
-    void showCurrentWindow();
+    QWidget& currentWindow() const; // the mini player's, or the main one
+    void showCurrentWindow();       // brings it to the front
 
     // Half of the window, both ways, has to be on one screen.
     static bool isWithinReach(const QRect& window, const QList<QRect>& screens);

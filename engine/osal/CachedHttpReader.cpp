@@ -1,7 +1,6 @@
 #include "CachedHttpReader.h"
 
 #include "HttpWindowReader.h"
-#include "Log.h"
 #include "NamedThread.h"
 #include "NetworkWait.h"
 

@@ -22,11 +22,11 @@ void platform::WebEngine::prepare() {
     QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
 }
 
-std::unique_ptr<platform::WebEngine> platform::WebEngine::load(const WebProfile& profile) {
-    using Make = WebEngine*(const WebProfile&);
+std::unique_ptr<platform::WebEngine> platform::WebEngine::load(const WebEngineOptions& options) {
+    using Make = WebEngine*(const WebEngineOptions&);
     void* const library = dlopen("libpelora-webengine.so", RTLD_NOW | RTLD_LOCAL);
     auto* const make = library ? reinterpret_cast<Make*>(dlsym(library, "peloraWebEngine")) : nullptr;
     if (!make)
         qFatal("No pages can be shown: %s", dlerror());
-    return std::unique_ptr<WebEngine>(make(profile));
+    return std::unique_ptr<WebEngine>(make(options));
 }

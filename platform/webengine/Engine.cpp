@@ -86,7 +86,7 @@ private:
 
 class Engine : public platform::WebEngine {
 public:
-    explicit Engine(const platform::WebProfile& options) : profile_(u"Pelora"_s) {
+    explicit Engine(const platform::WebEngineOptions& options) : profile_(u"Pelora"_s) {
         profile_.setPersistentStoragePath(options.storagePath);
         profile_.setCachePath(options.cachePath);
         profile_.setHttpUserAgent(profile_.httpUserAgent() + options.userAgentSuffix);
@@ -134,8 +134,8 @@ private:
 } // namespace
 
 // The library's one door, for WebEngine::load().
-extern "C" Q_DECL_EXPORT platform::WebEngine* peloraWebEngine(const platform::WebProfile& profile) {
-    for (const WebScheme& scheme : profile.schemes) // before there is any profile
+extern "C" Q_DECL_EXPORT platform::WebEngine* peloraWebEngine(const platform::WebEngineOptions& options) {
+    for (const WebScheme& scheme : options.schemes) // before there is any profile
         registerScheme(scheme);
-    return new Engine(profile);
+    return new Engine(options);
 }

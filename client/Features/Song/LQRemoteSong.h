@@ -52,8 +52,6 @@ public:
     qint64 copyId() const override { return songId; }
     quint64 copyState() const override { return copyState_; }
     const QList<LQCopyVariant>& variants() const override { return variants_; }
-    void setCopyState(quint64 state) { copyState_ = state; }
-    void setVariants(const QList<LQCopyVariant>& variants) { variants_ = variants; }
 
     // The first one of that quality that exists; null: there is none. Valid until the variants change.
     const LQCopyVariant* variantForQuality(qint64 quality) const;

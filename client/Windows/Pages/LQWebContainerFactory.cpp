@@ -7,7 +7,6 @@
 #include "Shell/LQShell.h"
 #include "Statistics/LQStatistics.h"
 
-#include <QCoreApplication>
 #include <QStackedLayout>
 
 using namespace Qt::StringLiterals;

@@ -14,7 +14,7 @@ struct KWMsgObject {
 namespace player_message {
 inline constexpr int32_t prepared = 1;
 inline constexpr int32_t playing = 2;
-inline constexpr int32_t completed = 3;
+inline constexpr int32_t completed = 3; // its very end is still to be heard
 inline constexpr int32_t paused = 4;
 inline constexpr int32_t stopped = 5;
 inline constexpr int32_t error = 6;

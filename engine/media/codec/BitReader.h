@@ -44,7 +44,6 @@ public:
     // In bits.
     size_t position() const { return next_ * 8 - valid_; }
     size_t size() const { return size_ * 8; }
-    size_t bitsLeft() const { return overrun() ? 0 : size() - position(); }
     bool overrun() const { return position() > size(); }
 
     // For inner loops: after refill() the top 56 bits of window() are the next ones.

@@ -20,7 +20,7 @@ public:
     virtual ~AudioSinkEvents() = default;
     virtual void onPlaying() = 0;               // sound begins after play() or a flush
     virtual void onStarved() = 0;               // the sound stops because no more arrived in time
-    virtual void onPlayedOut(int32_t code) = 0; // all was heard; `code` as given to finish()
+    virtual void onPlayedOut(int32_t code) = 0; // the end is about to be heard; `code` as given to finish()
     virtual void onDeviceLost() = 0;            // goes on by itself when the output has been reopened
 };
 

@@ -10,8 +10,8 @@
 namespace tonvale {
 
 // One opened address from its bytes to the output: the processing thread reads,
-// decodes and converts; the sink does the rest. Its
-// calls come from the player, its events go there and only post.
+// decodes and converts; the sink does the rest. Its calls come from the player,
+// its events go there and only post.
 class PlaySession {
 public:
     // What happens besides the sink's events, on the processing thread.

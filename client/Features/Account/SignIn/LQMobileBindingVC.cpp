@@ -3,8 +3,6 @@
 #include "Widgets/HUD/LQToast.h"
 #include "Widgets/Label/LQStyledLabels.h"
 
-#include <QVBoxLayout>
-
 using namespace Qt::StringLiterals;
 
 LQMobileBindingVC::LQMobileBindingVC() {

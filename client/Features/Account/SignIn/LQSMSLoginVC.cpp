@@ -3,8 +3,6 @@
 #include "LQMobileInput.h"
 #include "Widgets/Label/LQStyledLabels.h"
 
-#include <QVBoxLayout>
-
 using namespace Qt::StringLiterals;
 
 LQSMSLoginVC::LQSMSLoginVC() {

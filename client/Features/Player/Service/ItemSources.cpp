@@ -31,6 +31,23 @@ std::shared_ptr<LQRemoteSong> remoteSong(const PlayItemPtr& item) {
     return item ? std::dynamic_pointer_cast<LQRemoteSong>(item->song()) : nullptr;
 }
 
+FailedItem describe(const LQAudioPlayItem& item, const LQError& error) {
+    const auto song = item.song();
+    const qint64 songId = item.songId();
+    FailedItem result{.isLocal = item.prepareType == LQAudioPlayItem::Local,
+                      .isFileMissing = !song || !QFileInfo::exists(item.url),
+                      .isOfService = songId > 0,
+                      .url = item.url,
+                      .isCached = cachedSong(songId).has_value(),
+                      .mayStillPlay = error.code == LQAudioPlayer::notPreparedInTime,
+                      .isSilenced = error.code == tonvale::noSoundDevice};
+    if (const auto remote = std::dynamic_pointer_cast<LQRemoteSong>(song)) {
+        result.hasRights = !remote->variants().isEmpty();
+        result.hasExpired = remote->playURLHasExpired();
+    }
+    return result;
+}
+
 } // namespace
 
 ItemSources::ItemSources(LQAudioListPlayer& player) : player_(player) {
@@ -117,23 +134,11 @@ void ItemSources::itemChanged(const PlayItemPtr& item) {
 
 void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
     std::optional<FailedItem> failed;
-    qint64 songId = 0;
+    const qint64 songId = item ? item->songId() : 0; // before the library forgets the song
     if (item) {
-        const auto song = item->song();
-        songId = item->songId();
-        failed = {.isLocal = item->prepareType == LQAudioPlayItem::Local,
-                  .isFileMissing = !song || !QFileInfo::exists(item->url),
-                  .isOfService = songId > 0,
-                  .url = item->url,
-                  .isCached = cachedSong(songId).has_value(),
-                  .wasPrepared = preparedAgain_.lock() == item,
-                  .mayStillPlay = error.code == LQAudioPlayer::notPreparedInTime,
-                  .isSilenced = error.code == tonvale::noSoundDevice};
-        if (const auto remote = remoteSong(item)) {
-            failed->hasRights = !remote->variants().isEmpty();
-            failed->hasExpired = remote->playURLHasExpired();
-        }
-        if (const auto local = std::dynamic_pointer_cast<LQLocalSong>(song);
+        failed = describe(*item, error);
+        failed->wasPrepared = preparedAgain_.lock() == item;
+        if (const auto local = std::dynamic_pointer_cast<LQLocalSong>(item->song());
             local && failed->isFileMissing && !local->isRemoved)
             LQLocalMusic::deleteAudioWithSong(local);
     }

@@ -1,5 +1,7 @@
 #include "EqualizerPresets.h"
 
+#include <QHash>
+
 using namespace Qt::StringLiterals;
 
 QList<int> equalizerPreset(const QString& name) {

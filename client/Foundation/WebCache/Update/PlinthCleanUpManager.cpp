@@ -4,8 +4,6 @@
 #include "WebCache/PlinthStore.h"
 #include "WebCache/QZVUtils.h"
 
-#include <QStorageInfo>
-
 #include <tuple>
 
 using namespace Qt::StringLiterals;

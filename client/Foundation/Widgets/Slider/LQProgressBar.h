@@ -33,7 +33,6 @@ public:
 
     void start();
     void pause();
-    bool isAnimating() const { return tick_.isActive(); }
 
     // What lies under the line. Until one is set the style's, from the first start() on.
     void setBackgroundColor(const QColor& color);

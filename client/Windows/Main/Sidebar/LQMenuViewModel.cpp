@@ -11,7 +11,6 @@
 #include "platform/NotificationCenter.h"
 
 #include <QDateTime>
-#include <QUrlQuery>
 
 using namespace Qt::StringLiterals;
 

@@ -10,22 +10,12 @@
 
 #include <QApplication>
 #include <QDir>
-#include <QElapsedTimer>
-#include <QEventLoop>
+#include <QTest>
 #include <gmock/gmock.h>
 
 using namespace testing;
 
 namespace {
-
-template <class Done>
-bool wait(const Done& done) {
-    QElapsedTimer clock;
-    clock.start();
-    while (!done() && clock.elapsed() < 10000)
-        QApplication::processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents, 20);
-    return done();
-}
 
 QString record(int songId) {
     return QString(R"({"songId": %1, "songName": "Song %1"})").arg(songId);
@@ -91,7 +81,8 @@ TEST(MigrationTest, TakesOverWhatAnEarlierClientPlayedAndDownloaded) {
     EXPECT_EQ(played, (QList<qint64>{1, 2}));
     EXPECT_EQ(current, 1);
     EXPECT_FALSE(platform::UserDefaults::standard().value("migrated").toBool()) << "not before it is";
-    ASSERT_TRUE(wait([] { return platform::UserDefaults::standard().value("migrated").toBool(); }));
+    ASSERT_TRUE(QTest::qWaitFor([] { return platform::UserDefaults::standard().value("migrated").toBool(); },
+                                10'000));
     const auto song = LQLocalMusic::localSongBySongId(5);
     ASSERT_TRUE(song);
     EXPECT_EQ(song->path, music + "/first.mp3");

@@ -16,11 +16,6 @@
 
 using namespace testing;
 
-// The page engine that the library's commands link leaks while it is being loaded.
-extern "C" __attribute__((visibility("default"))) const char* __asan_default_options() {
-    return "detect_leaks=0";
-}
-
 namespace {
 
 QByteArray in(const char* encoding, const QString& text) {

@@ -20,6 +20,7 @@
 #include <QDir>
 #include <QEventLoop>
 #include <QTemporaryDir>
+#include <QTest>
 #include <QTimer>
 #include <gmock/gmock.h>
 
@@ -32,15 +33,6 @@ namespace {
 
 QString sound(const char* name, double seconds = 2, const std::string& arguments = "") {
     return QString::fromStdString(test::soundFile(name, arguments, seconds));
-}
-
-template <class Done>
-bool wait(const Done& done) {
-    QElapsedTimer clock;
-    clock.start();
-    while (!done() && clock.elapsed() < 10000)
-        QApplication::processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents, 20);
-    return done();
 }
 
 struct LocalMusicTest : Test {
@@ -74,7 +66,7 @@ struct LocalMusicTest : Test {
         announced.clear();
         std::optional<LQLocalSongManager::Songs> songs;
         manager.importAudioFiles(paths, [&](const auto& imported) { songs = imported; });
-        wait([&] { return songs || !QApplication::activeModalWidget(); });
+        EXPECT_TRUE(QTest::qWaitFor([&] { return songs || !QApplication::activeModalWidget(); }, 10'000));
         return {songs.value_or(LQLocalSongManager::Songs()),
                 announced.isEmpty() ? 0 : announced[0]["songs"].toList().size()};
     }
@@ -160,9 +152,9 @@ TEST_F(LocalMusicTest, CancellingKeepsWhatIsInAlready) {
     });
     QWidget* const sheet = QApplication::activeModalWidget();
     ASSERT_TRUE(sheet) << "began, and returned";
-    ASSERT_TRUE(wait([&] { return files().size() > 1; }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return files().size() > 1; }, 10'000));
     sheet->findChild<LQButton*>()->click();
-    ASSERT_TRUE(wait([&] { return completed; }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return completed; }, 10'000));
     EXPECT_FALSE(QApplication::activeModalWidget());
     EXPECT_LT(manager.localSongs().size(), paths.size());
     ASSERT_EQ(announced.size(), 1);
@@ -178,7 +170,7 @@ TEST_F(LocalMusicTest, FindsWhatLiesInTheMusicFolderAlready) {
     ASSERT_TRUE(QFile::copy(sound("three.mp3", 4), LQLocalSongFileManager::musicDirectory() + "/c.mp3"));
     announced.clear();
     manager.importFromMusicDirectory();
-    ASSERT_TRUE(wait([&] { return !announced.isEmpty(); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !announced.isEmpty(); }, 10'000));
     EXPECT_EQ(announced[0]["songs"].toList().size(), 2);
     EXPECT_EQ(files(), QStringList({"a.mp3", "b.mp3", "c.mp3"}));
 
@@ -186,7 +178,7 @@ TEST_F(LocalMusicTest, FindsWhatLiesInTheMusicFolderAlready) {
     ASSERT_FALSE(musicDatabase().execUpdate("delete from list_items").error);
     announced.clear();
     manager.scanDiskRecovery();
-    ASSERT_TRUE(wait([&] { return !announced.isEmpty(); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !announced.isEmpty(); }, 10'000));
     QDir(music + "/Album").removeRecursively();
 }
 
