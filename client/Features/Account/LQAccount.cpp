@@ -10,7 +10,6 @@
 #include "Storage/LQStorage.h"
 #include "Widgets/HUD/LQToast.h"
 #include "Widgets/Popover/LQPopover.h"
-#include "Widgets/Style/LQStyle.h"
 #include "Widgets/Window/LQModalWindow.h"
 #include "platform/ApplicationLifecycle.h"
 #include "platform/NotificationCenter.h"
@@ -338,7 +337,6 @@ void LQAccount::logout() {
 void LQAccount::showUserInfo(QWidget* view) {
     LQPopover& popover = Module::shared().profilePopover();
     popover.setContentView(new LQProfileBriefVC(LQUser::currentUser()));
-    popover.setOverlayColor(LQStyle::currentStyle()->isNight ? Qt::transparent : QColor(242, 242, 242));
     popover.showRelativeToRect(view->rect(), view, Qt::BottomEdge);
 }
 

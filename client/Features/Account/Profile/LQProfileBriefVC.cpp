@@ -8,6 +8,8 @@
 #include "Widgets/Button/LQStyledButtons.h"
 #include "Widgets/Image/LQImageView.h"
 #include "Widgets/Label/LQStyledLabels.h"
+#include "Widgets/Popover/LQPopover.h"
+#include "Widgets/Style/LQStyle.h"
 
 #include <QApplication>
 #include <QDateTime>
@@ -97,10 +99,9 @@ LQProfileBriefVC::LQProfileBriefVC(const LQUser& user) {
     membership->addWidget(addAction(new LQPrimaryButton(renewTitle(user)), [] { openSite(u"/vip"_s); }));
     rows->addLayout(membership);
 
-    auto* const line = new LQView;
-    line->setBackgroundStyle(u"CL1"_s);
-    line->setFixedHeight(1);
-    rows->addWidget(line);
+    line_ = new LQView;
+    line_->setFixedHeight(1);
+    rows->addWidget(line_);
     auto* const actions = new QHBoxLayout;
     actions->addWidget(addAction(new LQTertiaryButton(u"个人主页"_s),
                                  [userId = user.userId()] { openSite(u"/u/"_s + userId); }));
@@ -108,6 +109,12 @@ LQProfileBriefVC::LQProfileBriefVC(const LQUser& user) {
     actions->addWidget(addAction(new LQTertiaryButton(u"退出登录"_s), LQAccount::logout));
     rows->addLayout(actions);
     setFixedWidth(::width);
+}
+
+void LQProfileBriefVC::viewDidChangeStyle() {
+    line_->setBackgroundStyle(u"CL1"_s);
+    if (LQPopover* const popover = LQPopover::of(this))
+        popover->setOverlayColor(LQStyle::currentStyle()->isNight ? Qt::transparent : QColor(242, 242, 242));
 }
 
 void LQProfileBriefVC::mousePressEvent(QMouseEvent* event) {
