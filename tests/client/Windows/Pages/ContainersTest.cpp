@@ -243,14 +243,16 @@ TEST_F(Containers, takesInstalledFilesInsteadOfTheNetwork) {
     run("location.hash = 'b'");
     EXPECT_TRUE(waitFor("parts.length == 2"));
     run("history.pushState(1, '', '/test/pushed?x')");
+    int changes = 2;
     for (const auto& [go, place] : {std::pair("back", "installed?stopLogHistory=0#b"),
                                     {"back", "installed?stopLogHistory=0#a"},
                                     {"forward", "installed?stopLogHistory=0#b"},
                                     {"forward", "pushed?x"}}) {
         run(QString("history.%1()").arg(go));
         EXPECT_TRUE(waitFor(QString("location.href.endsWith('/test/%1')").arg(place))) << place;
+        EXPECT_TRUE(waitFor(QString("parts.length == %1").arg(++changes))) << place;
     }
-    EXPECT_TRUE(waitFor("parts.join() == '#a,#b,#b,#a,#b,'"));
+    EXPECT_EQ(run("parts.join()"), "#a,#b,#b,#a,#b,");
     // What only the page's own origin may give comes from there.
     pages()["w.js"] = "postMessage(7)";
     run("new Worker('/test/w.js').onmessage = message => window.worked = message.data");
