@@ -1,8 +1,8 @@
 #include "QZVFile.h"
 
+#include "WebCache/QZVUtils.h"
 #include "platform/PrivateFile.h"
 
-#include <QCryptographicHash>
 #include <QDir>
 #include <QDirIterator>
 #include <QFile>
@@ -74,8 +74,7 @@ std::unique_ptr<QTemporaryDir> QZVFile::tempFolder() const {
 }
 
 QString QZVFile::partPath(const QString& url) const {
-    const QByteArray digest = QCryptographicHash::hash(url.toUtf8(), QCryptographicHash::Md5).toHex();
-    return root_ + u"/staging/downloads/"_s + QString::fromLatin1(digest);
+    return root_ + u"/staging/downloads/"_s + QZVUtils::md5WithData(url.toUtf8());
 }
 
 void QZVFile::cleanAppPath() const {
