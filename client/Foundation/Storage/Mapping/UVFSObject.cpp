@@ -5,6 +5,10 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+constexpr auto key = "Id"_L1;
+}
+
 UVFSObject::UVFSObject(const UVFSEntity& entity) : entity(entity) {
     for (const UVFSProperty& property : entity.properties)
         if (property.defaultValue.isValid())
@@ -13,30 +17,53 @@ UVFSObject::UVFSObject(const UVFSEntity& entity) : entity(entity) {
 
 UVFSObject::Pointer UVFSObject::withId(const UVFSEntity& entity, qint64 id) {
     const auto found = UVFSQuery(entity).where(u"%1.Id = ?"_s.arg(entity.name), {id}).limit(1).fetch();
-    return found.empty() ? nullptr : found.front();
+    if (!found.empty())
+        return found.front();
+    auto object = std::make_shared<UVFSObject>(entity);
+    object->setId(id);
+    return object;
 }
 
 QVariant UVFSObject::value(const QString& property) const {
+    if (property == key)
+        return keyValue();
+    const std::lock_guard lock(mutex_);
     return values_.value(property);
 }
 
 void UVFSObject::setValue(const QString& property, const QVariant& value) {
+    if (property == key)
+        setId(value.toLongLong());
+    const std::lock_guard lock(mutex_);
     if (entity.property(property))
         values_.insert(property, value);
+}
+
+QVariant UVFSObject::keyValue() const {
+    const qint64 id = key_;
+    return id ? QVariant(id) : QVariant();
 }
 
 UVFSObject::Pointer UVFSObject::related(const QString& property) {
     const UVFSProperty* declared = entity.property(property);
     if (!declared || !declared->target)
         return nullptr;
-    Pointer& object = objects_[property];
-    if (const qint64 id = values_.value(property).toLongLong(); !object && id)
-        object = withId(*declared->target, id);
-    return object;
+    {
+        const std::lock_guard lock(mutex_);
+        if (Pointer object = objects_.value(property))
+            return object;
+    }
+    const qint64 id = value(property).toLongLong();
+    Pointer object = id ? withId(*declared->target, id) : nullptr;
+    if (!object || !object->isStored())
+        return nullptr;
+    const std::lock_guard lock(mutex_);
+    return objects_[property] = std::move(object);
 }
 
 void UVFSObject::setRelated(const QString& property, Pointer object) {
-    values_.insert(property, object && object->id() ? QVariant(object->id()) : QVariant());
+    const std::lock_guard lock(mutex_);
+    values_.insert(property, object ? object->keyValue() : QVariant());
     objects_.insert(property, std::move(object));
 }
 
@@ -46,9 +73,9 @@ bool UVFSObject::isUnique() const {
         return true;
     QVariantList arguments;
     for (const QString& name : names)
-        arguments << UVFSValue::toColumn(*entity.property(name), values_.value(name));
+        arguments << UVFSValue::toColumn(*entity.property(name), value(name));
     const QString condition = names.join(" = ? AND "_L1) + " = ? AND Id != ?"_L1;
-    return UVFSQuery(entity).where(condition, arguments << key_).count() == 0;
+    return UVFSQuery(entity).where(condition, arguments << id()).count() == 0;
 }
 
 bool UVFSObject::save() {
@@ -67,22 +94,28 @@ bool UVFSObject::save() {
 bool UVFSObject::write(Visited& visited) {
     visited.insert(this);
     bool complete = true;
-    for (auto object = objects_.cbegin(); object != objects_.cend(); ++object) {
+    const auto copyOf = [this](const auto& shared) {
+        const std::lock_guard lock(mutex_);
+        return shared;
+    };
+    const auto objects = copyOf(objects_);
+    for (auto object = objects.cbegin(); object != objects.cend(); ++object) {
         if (!*object)
             continue;
         if (!visited.contains(object->get()))
             complete &= (*object)->write(visited);
         // Of two new objects that refer to each other, the first has no key yet.
-        values_.insert(object.key(), (*object)->key_ ? QVariant((*object)->key_) : QVariant());
+        setValue(object.key(), (*object)->keyValue());
     }
+    const QVariantMap values = copyOf(values_);
 
     QStringList columns{u"Id"_s};
     QStringList updates;
-    QVariantList arguments{key_ ? QVariant(key_) : QVariant()};
+    QVariantList arguments{keyValue()};
     for (const UVFSProperty& property : entity.properties) {
         columns << property.name;
         updates << property.name + " = excluded."_L1 + property.name;
-        arguments << UVFSValue::toColumn(property, values_.value(property.name));
+        arguments << UVFSValue::toColumn(property, values.value(property.name));
     }
     // Columns of properties that the entity no longer has keep their values.
     const QString sql = u"INSERT INTO %1 (%2) VALUES (%3?) ON CONFLICT(Id) DO %4"_s.arg(
@@ -118,7 +151,7 @@ bool UVFSObject::removeAll(const std::vector<Pointer>& objects) {
 }
 
 bool UVFSObject::removeRow() {
-    if (entity.database().execUpdate(u"DELETE FROM %1 WHERE Id = ?"_s.arg(entity.name), {key_}).error)
+    if (entity.database().execUpdate(u"DELETE FROM %1 WHERE Id = ?"_s.arg(entity.name), {id()}).error)
         return false;
     key_ = 0;
     stored_ = false;

@@ -2,25 +2,28 @@
 
 #include "UVFSEntity.h"
 
+#include <atomic>
 #include <unordered_set>
 
 class UVFSObjectContext;
 
 // One row of an entity's table in memory. Objects that others refer to are saved
-// before them and loaded when first asked for. For one thread at a time.
+// before them and loaded when first asked for. Values may be read and set from any
+// thread, also while another saves the object; all else is for one thread at a time.
 class UVFSObject {
 public:
     using Pointer = std::shared_ptr<UVFSObject>;
 
-    explicit UVFSObject(const UVFSEntity& entity);              // new, with the entity's defaults
-    static Pointer withId(const UVFSEntity& entity, qint64 id); // null when there is none
+    explicit UVFSObject(const UVFSEntity& entity); // new, with the entity's defaults
+    // The stored one, or a new one that will be stored under this key.
+    static Pointer withId(const UVFSEntity& entity, qint64 id);
 
     const UVFSEntity& entity;
     qint64 id() const { return key_; } // 0 before the first save, unless set
     void setId(qint64 id) { key_ = id; }
     bool isStored() const { return stored_; }
 
-    QVariant value(const QString& property) const;
+    QVariant value(const QString& property) const; // "Id" is the key, invalid for 0
     void setValue(const QString& property, const QVariant& value);
     Pointer related(const QString& property);
     void setRelated(const QString& property, Pointer object);
@@ -41,12 +44,14 @@ private:
     bool write(Visited& visited);
     bool removeRow();
     bool isUnique() const;
+    QVariant keyValue() const;
 
-    qint64 key_ = 0;
+    std::atomic<qint64> key_ = 0;
     bool stored_ = false;
     UVFSObjectContext* context_ = nullptr;
     bool markedForDeletion_ = false;
-    QVariantMap values_; // for a related object its Id
+    mutable std::mutex mutex_; // for the two below
+    QVariantMap values_;       // for a related object its Id
     QHash<QString, Pointer> objects_;
 };
 

@@ -4,11 +4,19 @@
 
 #include "platform/SerialQueue.h"
 
-#include <QDateTime>
-
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+bool isList(const QVariant& value) {
+    // Texts and bytes would convert too, letter by letter.
+    return value.typeId() != QMetaType::QString && value.typeId() != QMetaType::QByteArray &&
+           value.canConvert<QVariantList>();
+}
+
+} // namespace
 
 UVFSQuery& UVFSQuery::where(const QString& newCondition, const QVariantList& values) {
     condition_.clear();
@@ -19,9 +27,9 @@ UVFSQuery& UVFSQuery::where(const QString& newCondition, const QVariantList& val
         if (character != u'?' || value == values.end())
             continue;
         if (value->typeId() == QMetaType::QDateTime) {
-            arguments_ << double(value->toDateTime().toMSecsSinceEpoch()) / 1000;
-        } else if (value->typeId() == QMetaType::QVariantList || value->typeId() == QMetaType::QStringList) {
-            QVariantList list = value->toList();
+            arguments_ << UVFSValue::dateToColumn(value->toDateTime());
+        } else if (isList(*value)) {
+            auto list = value->value<QVariantList>();
             if (list.isEmpty())
                 list << QVariant(); // equal to nothing
             condition_ += u", ?"_s.repeated(list.size() - 1);

@@ -3,7 +3,6 @@
 #include "platform/Archive.h"
 
 #include <QBuffer>
-#include <QDateTime>
 #include <QImage>
 
 QVariant UVFSValue::toColumn(const UVFSProperty& property, const QVariant& value) {
@@ -12,7 +11,7 @@ QVariant UVFSValue::toColumn(const UVFSProperty& property, const QVariant& value
         return isNumber ? 0 : QVariant();
     switch (property.type) {
     case UVFSProperty::Date:
-        return double(value.toDateTime().toMSecsSinceEpoch()) / 1000;
+        return dateToColumn(value.toDateTime());
     case UVFSProperty::Image: {
         QBuffer file;
         file.open(QIODevice::WriteOnly);
@@ -23,6 +22,10 @@ QVariant UVFSValue::toColumn(const UVFSProperty& property, const QVariant& value
     default:
         return value;
     }
+}
+
+QVariant UVFSValue::dateToColumn(const QDateTime& date) {
+    return date.isValid() ? QVariant(double(date.toMSecsSinceEpoch()) / 1000) : QVariant();
 }
 
 QVariant UVFSValue::fromColumn(const UVFSProperty& property, const QVariant& column) {

@@ -75,7 +75,14 @@ TEST_F(MappingTest, KeepsUniqueValuesAndLargeKeys) {
     ASSERT_TRUE(next->save());
     EXPECT_EQ(next->id(), 5'000'000'001);
     ASSERT_TRUE(first->remove());
-    EXPECT_EQ(UVFSObject::withId(song, 5'000'000'000), nullptr);
+    const auto missing = UVFSObject::withId(song, 4'000'000'000);
+    EXPECT_FALSE(missing->isStored());
+    missing->setValue(u"title"_s, u"chosen"_s);
+    ASSERT_TRUE(missing->save());
+    EXPECT_EQ(UVFSObject::withId(song, 4'000'000'000)->value(u"title"_s), u"chosen"_s);
+    missing->setValue(u"Id"_s, 4);
+    EXPECT_EQ(missing->id(), 4);
+    EXPECT_EQ(missing->value(u"Id"_s), 4);
     ASSERT_TRUE(first->save());
     EXPECT_EQ(first->id(), 5'000'000'002);
 }
@@ -96,7 +103,12 @@ TEST_F(MappingTest, CommitsTogetherAndTellsOfFailures) {
     EXPECT_EQ(
         UVFSQuery(song).where(u"plays IN (?) AND title != ?"_s, {QVariantList{1, 2}, u"Song 1"_s}).count(),
         1);
-    EXPECT_EQ(UVFSQuery(song).where(u"plays IN (?)"_s, {QVariant(QVariantList())}).count(), 0);
+    const std::pair<QVariant, int> lists[] = {{QVariantList(), 0},
+                                              {QVariant::fromValue(QList<qint64>{1, 2}), 2},
+                                              {QVariant::fromValue(QSet<int>{2, 3}), 2},
+                                              {u"1"_s, 1}};
+    for (const auto& [values, found] : lists)
+        EXPECT_EQ(UVFSQuery(song).where(u"plays IN (?)"_s, {values}).count(), found) << values.typeName();
     EXPECT_EQ(
         query.orderOn(u"plays"_s, UVFSQuery::Descending).offset(1).limit(1).fetch().at(0)->value(u"plays"_s),
         2);
@@ -136,6 +148,28 @@ TEST_F(MappingTest, ContextDecidesForItsObjects) {
     EXPECT_TRUE(first->save()); // the contexts are gone
     EXPECT_TRUE(UVFSObject::removeAll({first, second}));
     EXPECT_EQ(UVFSQuery(song).count(), 0);
+}
+
+TEST_F(MappingTest, AnEmptyDateIsNone) {
+    const auto object = make(song, u"undated"_s);
+    object->setValue(u"added"_s, QDateTime());
+    ASSERT_TRUE(object->save());
+    EXPECT_FALSE(UVFSObject::withId(song, object->id())->value(u"added"_s).isValid());
+    EXPECT_EQ(UVFSQuery(song).where(u"added IS ?"_s, {QDateTime()}).count(), 1);
+}
+
+TEST_F(MappingTest, ThreadsShareAnObject) {
+    const auto object = make(song, u"shared"_s);
+    const auto write = [&](const QString& property) {
+        for (int i = 0; i < 20'000; ++i) {
+            object->setValue(property, QString::number(i));
+            EXPECT_FALSE(object->value(u"title"_s).toString().isEmpty());
+        }
+    };
+    auto other = std::async(std::launch::async, write, u"title"_s);
+    write(u"title"_s);
+    other.wait();
+    EXPECT_EQ(object->value(u"title"_s), u"19999"_s);
 }
 
 TEST_F(MappingTest, GroupsAndFetchesInTheBackground) {
