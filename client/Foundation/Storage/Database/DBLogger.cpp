@@ -23,7 +23,17 @@ void DBLogger::setLogger(std::weak_ptr<UVFSLoggerProtocol> newLogger) {
     logger_ = std::move(newLogger);
 }
 
-void DBLogger::report(bool isWrite, const std::optional<LQError>& error, Time asked, Time started) {
+void DBLogger::reportOpening(const std::weak_ptr<UVFSLoggerProtocol>& logger,
+                             const std::optional<LQError>& error) {
+    const auto receiver = logger.lock();
+    if (receiver && error)
+        receiver->commitFailWithPage(page, u"Init"_s, QString::number(error->code), error->message, {});
+    else if (receiver)
+        receiver->commitSuccessWithPage(page, u"Init"_s, {});
+}
+
+void DBLogger::report(bool isWrite, const QString& type, const std::optional<LQError>& error, Time asked,
+                      Time started) {
     const auto receiver = [&] {
         const std::lock_guard lock(mutex_);
         return logger_.lock();
@@ -32,8 +42,10 @@ void DBLogger::report(bool isWrite, const std::optional<LQError>& error, Time as
         return;
     const QString operation = isWrite ? u"Update"_s : u"Query"_s;
     if (error) {
-        receiver->commitFailWithPage(page, "SQL"_L1 + operation, QString::number(error->code), error->message,
-                                     {});
+        const bool isExtension = type != "SQL"_L1;
+        receiver->commitFailWithPage(page, (isExtension ? "SQLExt"_L1 : "SQL"_L1) + operation,
+                                     QString::number(error->code), error->message,
+                                     isExtension ? type : QString());
         return;
     }
     static std::once_flag registered;
@@ -46,6 +58,6 @@ void DBLogger::report(bool isWrite, const std::optional<LQError>& error, Time as
     const Time now = std::chrono::steady_clock::now();
     for (const auto& [point, start] : {std::pair(executionOnly, started), std::pair(waitingIncluded, asked)})
         receiver->commitWithModule(
-            page, point, {{u"Type"_s, u"SQL"_s}, {u"Operation"_s, operation}},
+            page, point, {{u"Type"_s, type}, {u"Operation"_s, operation}},
             {{u"SQLCost"_s, std::chrono::duration<double, std::milli>(now - start).count()}});
 }

@@ -14,8 +14,12 @@ public:
     void setLogger(std::weak_ptr<UVFSLoggerProtocol> logger);
 
     using Time = std::chrono::steady_clock::time_point;
-    // `asked` is when the statement was handed over, `started` when its turn came.
-    void report(bool isWrite, const std::optional<LQError>& error, Time asked, Time started);
+    // `type` is "SQL" or the extension's. `asked` is when the statement was handed over,
+    // `started` when its turn came.
+    void report(bool isWrite, const QString& type, const std::optional<LQError>& error, Time asked,
+                Time started);
+    static void reportOpening(const std::weak_ptr<UVFSLoggerProtocol>& logger,
+                              const std::optional<LQError>& error);
 
 private:
     std::mutex mutex_;

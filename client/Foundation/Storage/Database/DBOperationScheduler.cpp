@@ -158,7 +158,12 @@ void DBOperationScheduler::runQuery(CipherDatabase& database, DBOperation& opera
         operation.result.resultSet = UlvoDBResultSet(std::move(statement), std::move(onClose));
     else
         operation.result.error = database.error(code);
-    logger.report(false, operation.result.error, operation.asked_, started);
+    logger.report(false, operation.type, operation.result.error, operation.asked_, started);
+}
+
+void DBOperationScheduler::fail(DBOperation& operation, const LQError& error) {
+    operation.result.error = error;
+    logger.report(operation.isWrite(), operation.type, error, operation.asked_, {});
 }
 
 int DBOperationScheduler::maintain(const decltype(DBOperation::maintenance)& work) {
@@ -180,7 +185,7 @@ void DBOperationScheduler::runUpdate(CipherDatabase& database, DBOperation& oper
                          : database.update(operation.sql, operation.arguments);
     if (code != SQLITE_OK)
         operation.result.error = database.error(code);
-    logger.report(true, operation.result.error, operation.asked_, started);
+    logger.report(true, operation.type, operation.result.error, operation.asked_, started);
     if (code != SQLITE_OK ||
         operation.kind == DBOperation::Maintenance) // which may have replaced the connection
         return;
@@ -215,15 +220,17 @@ void DBOperationScheduler::runTogether(CipherDatabase& database, const Operation
             continue;
         const LQError error = operations[done - 1]->result.error.value_or(database.error(code));
         for (size_t i = begin; i < done; ++i)
-            if (!operations[i]->result.error)
-                operations[i]->result = {.error = error};
+            if (!operations[i]->result.error) {
+                operations[i]->result = {};
+                fail(*operations[i], error);
+            }
     }
 }
 
 void DBOperationScheduler::runTransaction(DBOperation& operation) {
     CipherDatabase& database = *pool_->writer()->database;
     if (const int code = database.begin()) {
-        operation.result.error = database.error(code);
+        fail(operation, database.error(code));
         return;
     }
     bool rollback = false;
@@ -236,15 +243,15 @@ void DBOperationScheduler::runTransaction(DBOperation& operation) {
     if (rollback)
         database.rollback();
     else if (const int code = database.commit())
-        operation.result.error = database.error(code);
+        fail(operation, database.error(code));
 }
 
 void DBOperationScheduler::runInsideTransaction(DBOperation& operation) {
     CipherDatabase& database = *pool_->writer()->database;
     if (operation.kind == DBOperation::Transaction || operation.kind == DBOperation::Maintenance) {
-        operation.result.error = databaseError(DatabaseTransactionInProgress);
+        fail(operation, databaseError(DatabaseTransactionInProgress));
     } else if (!database.inTransaction()) { // nothing may be stored outside it
-        operation.result.error = databaseError(SQLITE_ABORT, u"the transaction was rolled back"_s);
+        fail(operation, databaseError(SQLITE_ABORT, u"the transaction was rolled back"_s));
     } else if (operation.isWrite()) {
         runUpdate(database, operation);
     } else {

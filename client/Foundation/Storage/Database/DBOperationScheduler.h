@@ -16,6 +16,7 @@ struct DBOperation {
     Kind kind = Query;
     QString sql;
     QVariantList arguments;
+    QString type = QStringLiteral("SQL"); // or the extension's that the statement comes from
     std::function<void(bool& rollback)> transactionBlock;
     // Of the connections; answers a result code.
     std::function<int(DBConnectionPool&, DBConnectionPool::Connections& readers)> maintenance;
@@ -64,6 +65,7 @@ private:
     void run(const OperationPointer& operation);
     void finish(DBConnection* connection);
     void deliver(const OperationPointer& operation);
+    void fail(DBOperation& operation, const LQError& error); // and tell the logger
 
     int maintain(const decltype(DBOperation::maintenance)& work);
     void runQuery(CipherDatabase& database, DBOperation& operation, std::function<void()> onClose);

@@ -10,8 +10,9 @@ using namespace Qt::StringLiterals;
 namespace {
 
 std::shared_ptr<DBOperation> statement(DBOperation::Kind kind, const QString& sql,
-                                       const QVariantList& arguments) {
+                                       const QVariantList& arguments, const QString& type = u"SQL"_s) {
     auto operation = std::make_shared<DBOperation>();
+    operation->type = type;
     if (const auto pragma = KeyPragma::parse(sql)) {
         operation->kind = DBOperation::Maintenance;
         operation->maintenance = [pragma](DBConnectionPool& pool, auto& readers) {
@@ -52,13 +53,16 @@ void enqueue(DBOperationScheduler* scheduler, std::shared_ptr<DBOperation> opera
 UlvoDB::UlvoDB(const QString& path, int version, const OpenCallback& callback)
     : UlvoDB(path, version, QString(), callback) {}
 
-UlvoDB::UlvoDB(const QString& path, int version, const QString& key, const OpenCallback& callback) {
+UlvoDB::UlvoDB(const QString& path, int version, const QString& key, const OpenCallback& callback,
+               const std::weak_ptr<UVFSLoggerProtocol>& logger) {
     std::optional<LQError> error;
     if (auto pool = DBConnectionPool::open(path, version, key.toUtf8(), error)) {
         scheduler_ = std::make_shared<DBOperationScheduler>(std::move(pool));
         processors_ = std::make_shared<DBProcessorManager>();
+        setDBLogger(logger);
         error = upgrade(version, callback);
     }
+    DBLogger::reportOpening(logger, error);
     if (!error)
         return;
     *this = {};
@@ -153,6 +157,45 @@ void UlvoDB::execBatchUpdate(const QString& sql, Callback callback) {
 
 void UlvoDB::inTransaction(const TransactionBlock& block, Callback callback) {
     enqueue(scheduler_.get(), transaction(*this, block), std::move(callback));
+}
+
+std::any UlvoDB::execExt(const QString& type, const QString& text, bool isUpdate) {
+    if (const auto refusal = refuseExt(type, isUpdate))
+        return UlvoDBExecResult{.error = refusal};
+    const auto processor = processors_->processorForType(type);
+    UlvoDBSQLExt ext = processor->getSQL(text);
+    UlvoDBExecResult result = execute(
+        scheduler_.get(), statement(isUpdate ? DBOperation::Update : DBOperation::Query, ext.sql, {}, type));
+    result.extContext = std::move(ext.extContext);
+    return processor->processResult(result);
+}
+
+void UlvoDB::execExt(const QString& type, const QString& text, bool isUpdate, ExtCallback callback) {
+    if (const auto refusal = refuseExt(type, isUpdate)) {
+        if (callback)
+            platform::runInBackground([=] { callback(UlvoDBExecResult{.error = refusal}); });
+        return;
+    }
+    const auto processor = processors_->processorForType(type);
+    const UlvoDBSQLExt ext = processor->getSQL(text);
+    const auto deliver = [=](UlvoDBExecResult result) {
+        result.extContext = ext.extContext;
+        const std::any answer = processor->processResult(result);
+        if (callback)
+            callback(answer);
+    };
+    enqueue(scheduler_.get(),
+            statement(isUpdate ? DBOperation::Update : DBOperation::Query, ext.sql, {}, type), deliver);
+}
+
+std::optional<LQError> UlvoDB::refuseExt(const QString& type, bool isUpdate) {
+    if (!scheduler_)
+        return databaseError(DatabaseClosed);
+    if (!scheduler_->isInTransaction())
+        return {};
+    const LQError error = databaseError(DatabaseNotSupported);
+    scheduler_->logger.report(isUpdate, type, error, {}, {});
+    return error;
 }
 
 bool UlvoDBSteps::take(const UlvoDBExecResult& result) {

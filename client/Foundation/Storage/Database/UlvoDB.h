@@ -48,7 +48,8 @@ public:
     // fails, the file stays as it was and the open has failed. Then, as after any
     // other failure, the callback hears the error.
     UlvoDB(const QString& path, int version, const OpenCallback& callback = {});
-    UlvoDB(const QString& path, int version, const QString& key, const OpenCallback& callback = {});
+    UlvoDB(const QString& path, int version, const QString& key, const OpenCallback& callback = {},
+           const std::weak_ptr<UVFSLoggerProtocol>& logger = {}); // see setDBLogger()
     bool isOpen() const { return scheduler_ != nullptr; }
     bool operator==(const UlvoDB&) const = default; // the same open database
 
@@ -106,6 +107,7 @@ private:
     std::optional<LQError> upgrade(int version, const OpenCallback& callback);
     std::any execExt(const QString& type, const QString& text, bool isUpdate);
     void execExt(const QString& type, const QString& text, bool isUpdate, ExtCallback callback);
+    std::optional<LQError> refuseExt(const QString& type, bool isUpdate);
 
     std::shared_ptr<DBOperationScheduler> scheduler_;
     std::shared_ptr<DBProcessorManager> processors_;

@@ -197,19 +197,42 @@ TEST_F(UlvoDBTest, TellsItsLogger) {
             lines << point + dimensions["Operation"].toString();
             EXPECT_GT(measures["SQLCost"].toDouble(), 0);
         }
+        void commitSuccessWithPage(const QString&, const QString& point, const QString&) override {
+            lines << point;
+        }
         void commitFailWithPage(const QString& page, const QString& point, const QString& code,
-                                const QString& message, const QString&) override {
-            lines << page + point + code + message;
+                                const QString& message, const QString& argument) override {
+            EXPECT_EQ(page, "UlvoVfsDB");
+            lines << point + code + message + argument;
         }
     };
     const auto logger = std::make_shared<Logger>();
     UlvoDB db(path_, 1);
+    EXPECT_EQ(codeOf(db.execBatchUpdate("CREATE TABLE a(id INTEGER PRIMARY KEY);"
+                                        "CREATE TABLE b(a REFERENCES a DEFERRABLE INITIALLY DEFERRED)")),
+              0);
+    EXPECT_EQ(codeOf(db.execUpdate("PRAGMA foreign_keys = ON")), 0);
     db.setDBLogger(logger);
+    const auto lines = [&] { return std::exchange(logger->lines, {}); };
     EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO missing VALUES(1)")), SQLITE_ERROR);
+    EXPECT_THAT(lines(), ElementsAre("SQLUpdate1SQL error or missing database"));
+    const auto result = db.inTransaction([](UlvoDB& open, bool&) {
+        EXPECT_EQ(codeOf(open.inTransaction([](UlvoDB&, bool&) {})), DatabaseTransactionInProgress);
+        open.execUpdateExt("words", "anything");
+        EXPECT_EQ(codeOf(open.execUpdate("INSERT INTO b VALUES(1)")), 0);
+    });
+    EXPECT_EQ(codeOf(result), SQLITE_CONSTRAINT);
+    EXPECT_THAT(lines(), ElementsAre("SQLUpdate-6A transaction is in progress",
+                                     "SQLExtUpdate-11The operation is not supportedwords",
+                                     "SQLUpdate19Abort due to constraint violation"));
+    db.execQueryExt("words", "SELECT missing");
+    EXPECT_THAT(lines(), ElementsAre("SQLExtQuery1SQL error or missing databasewords"));
     for (int i = 0; i < 100; ++i)
         number(db, "SELECT 1");
-    EXPECT_THAT(logger->lines, ElementsAre("UlvoVfsDBSQLUpdate1SQL error or missing database",
-                                           "CipherDBStatQuery", "UlvoVfsDBStatQuery"));
+    EXPECT_THAT(lines(), ElementsAre("CipherDBStatQuery", "UlvoVfsDBStatQuery"));
+    for (const char* file : {"other.sqlite", "missing/other.sqlite"})
+        UlvoDB(folder_.filePath(file), 1, {}, {}, logger);
+    EXPECT_THAT(lines(), testing::IsSupersetOf({"Init", "Init14Unable to open the database file"}));
 }
 
 TEST_F(UlvoDBTest, KeepsEveryKindOfValue) {
