@@ -55,7 +55,12 @@ UlvoDBExecResult DBOperationScheduler::execute(OperationPointer operation) {
 void DBOperationScheduler::enqueue(OperationPointer operation) {
     if (isInTransaction()) {
         runInsideTransaction(*operation);
+        auto rows = operation->result.resultSet;
         deliver(operation);
+        if (operation->kind == DBOperation::Query && operation->callback) {
+            callbackQueue_.sync([] {}); // two threads can't use the transaction's connection at once
+            rows.close();
+        }
         return;
     }
     const std::lock_guard lock(mutex_);

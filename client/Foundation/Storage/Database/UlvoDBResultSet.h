@@ -14,7 +14,8 @@
 //
 // No write of the same database starts until it is closed. It closes itself
 // after the last row and when its last copy goes, so a loop that reads to the
-// end needs no close(). From within a transaction it ends with the transaction.
+// end needs no close(). From within a transaction it ends with the transaction,
+// in a callback with that.
 //
 // A NULL column reads as 0, a null text or null bytes, an invalid value. So does
 // a column that the query lacks, except that its numbers are -1.

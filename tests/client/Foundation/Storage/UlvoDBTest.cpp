@@ -352,6 +352,28 @@ TEST_F(UlvoDBTest, TransactionBelongsToItsThread) {
     EXPECT_FALSE(rows.next());
 }
 
+TEST_F(UlvoDBTest, ACallbackReadsAllRowsOfATransactionsQuery) {
+    UlvoDB db(path_, 1);
+    EXPECT_EQ(codeOf(db.execBatchUpdate("CREATE TABLE t(x);WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT "
+                                        "i + 1 FROM n WHERE i < 2000) INSERT INTO t SELECT i FROM n")),
+              0);
+    for (int round = 0; round < 20; ++round) {
+        int rows = 0;
+        UlvoDBResultSet escaped;
+        const auto result = db.inTransaction([&](UlvoDB& open, bool&) {
+            open.execQuery("SELECT x FROM t", {}, [&](const UlvoDBExecResult& answer) {
+                for (auto all = answer.resultSet; all.next();)
+                    ++rows;
+            });
+            EXPECT_EQ(rows, 2000);
+            open.execQuery("SELECT x FROM t", {},
+                           [&](const UlvoDBExecResult& answer) { escaped = answer.resultSet; });
+            EXPECT_FALSE(escaped.next());
+        });
+        EXPECT_EQ(codeOf(result), 0);
+    }
+}
+
 TEST_F(UlvoDBTest, ReadersRunSideBySide) {
     UlvoDB db(path_, 1);
     EXPECT_EQ(codeOf(UlvoDB(folder_.filePath("old.sqlite"), 1)
