@@ -3,7 +3,7 @@
 #include "DatabaseError.h"
 
 #include <QHash>
-#include <QVariantList>
+#include <QVariantMap>
 
 #include <functional>
 #include <memory>
@@ -25,6 +25,8 @@ public:
 
     // -2 unless there is one value for every "?".
     [[nodiscard]] int bind(const QVariantList& values);
+    // The same by name, for ":id" from "id"; -2 also for none, 25 for a name that is missing.
+    [[nodiscard]] int bind(const QVariantMap& values);
     [[nodiscard]] int step(); // 100: a row is ready; 101: the end
     void close();
     sqlite3_stmt* get() const { return handle_; }

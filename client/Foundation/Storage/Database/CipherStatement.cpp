@@ -76,6 +76,17 @@ int CipherStatement::bind(const QVariantList& values) {
     return SQLITE_OK;
 }
 
+int CipherStatement::bind(const QVariantMap& values) {
+    if (values.isEmpty() || values.size() != sqlite3_bind_parameter_count(handle_))
+        return DatabaseArgumentError;
+    for (auto value = values.cbegin(); value != values.cend(); ++value) {
+        const QByteArray name = ':' + value.key().toUtf8();
+        if (const int code = bindValue(handle_, sqlite3_bind_parameter_index(handle_, name), *value))
+            return code;
+    }
+    return SQLITE_OK;
+}
+
 int CipherStatement::step() {
     return sqlite3_step(handle_);
 }

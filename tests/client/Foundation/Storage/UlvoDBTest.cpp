@@ -268,6 +268,25 @@ TEST_F(UlvoDBTest, KeepsEveryKindOfValue) {
     }
 }
 
+TEST_F(UlvoDBTest, TakesArgumentsByName) {
+    std::optional<LQError> error;
+    const auto database = CipherDatabase::open(path_, 1, {}, error);
+    ASSERT_TRUE(database);
+    const std::pair<QVariantMap, int> cases[] = {{{{"a", 7}, {"b", 8}}, 0},
+                                                 {{{"a", 7}, {"c", 8}}, SQLITE_RANGE},
+                                                 {{{"a", 7}}, DatabaseArgumentError},
+                                                 {{}, DatabaseArgumentError}};
+    for (const auto& [values, code] : cases) {
+        CipherStatement statement;
+        ASSERT_EQ(database->prepare("SELECT :b * 10 + :a", statement), 0);
+        EXPECT_EQ(statement.bind(values), code);
+        if (code == 0) {
+            ASSERT_EQ(statement.step(), SQLITE_ROW);
+            EXPECT_EQ(sqlite3_column_int(statement.get(), 0), 87);
+        }
+    }
+}
+
 TEST_F(UlvoDBTest, ReportsWhatFails) {
     UlvoDB db(path_, 1);
     EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x UNIQUE)")), 0);
