@@ -1,6 +1,7 @@
 #include "DBConnectionPool.h"
 
 #include "Rebuild.h"
+#include "UlvoDBResultSet.h"
 
 #include <algorithm>
 
@@ -39,11 +40,8 @@ std::unique_ptr<DBConnection> DBConnectionPool::openReader() {
         return nullptr;
     std::optional<LQError> error;
     auto database = CipherDatabase::open(path_, version_, key_, error);
-    if (!database)
+    if (!database || attachTo(*database) != 0)
         return nullptr;
-    for (const Attachment& attachment : attachments_)
-        if (database->update(attachment.sql, attachment.values) != 0)
-            return nullptr;
     return std::make_unique<DBConnection>(std::move(database));
 }
 
@@ -78,9 +76,8 @@ int DBConnectionPool::rebuild(Connections& taken) {
     auto database = CipherDatabase::open(path_, version_, key_, error);
     if (!database)
         return int(error->code);
-    for (const Attachment& attachment : attachments_)
-        if (const int code = database->update(attachment.sql, attachment.values))
-            return code;
+    if (const int code = attachTo(*database))
+        return code;
     writing_->database = std::move(database);
     return 0;
 }
@@ -98,8 +95,22 @@ bool DBConnectionPool::isHeldBy(std::thread::id reader) const {
            });
 }
 
+int DBConnectionPool::attachTo(CipherDatabase& database) const {
+    for (const QVariantList& attachment : attachments_)
+        if (const int code = database.update(u"ATTACH ? AS ?"_s, attachment))
+            return code;
+    return 0;
+}
+
 void DBConnectionPool::attachOthers(Connections& taken, const QString& sql, const QVariantList& values) {
-    attachments_.push_back({sql, values});
+    attachments_.clear();
+    CipherStatement attached;
+    const auto list = u"SELECT file, name FROM pragma_database_list WHERE name NOT IN ('main', 'temp')"_s;
+    if (writing_->database->prepare(list, attached) == 0)
+        for (UlvoDBResultSet rows(std::move(attached), {}); rows.next();) {
+            const QString file = rows.stringForColumnIndex(0);
+            attachments_.push_back({file.isEmpty() ? u":memory:"_s : file, rows.stringForColumnIndex(1)});
+        }
     // A connection that can't follow goes; the next one repeats everything.
     std::erase_if(taken,
                   [&](const auto& connection) { return connection->database->update(sql, values) != 0; });

@@ -33,8 +33,8 @@ public:
     Connections takeReaders() { return std::exchange(readers_, {}); }
     void putBack(Connections taken) { readers_ = std::move(taken); }
 
-    // An ATTACH or DETACH that succeeded on the writer, repeated for every
-    // connection, those opened later included.
+    // After an ATTACH or DETACH that succeeded on the writer: repeats it for the others.
+    // Connections opened later attach what the writer has.
     void attachOthers(Connections& taken, const QString& sql, const QVariantList& values);
     // Opens or closes connections until that many are there, with the writer; answers
     // how many are.
@@ -51,10 +51,7 @@ private:
 
     std::unique_ptr<DBConnection> openReader(); // null when the database can't be shared
 
-    struct Attachment {
-        QString sql;
-        QVariantList values;
-    };
+    int attachTo(CipherDatabase& database) const;
 
     QString path_;
     int version_;
@@ -62,5 +59,5 @@ private:
     size_t ordinaryCount_ = 2;
     std::unique_ptr<DBConnection> writing_;
     Connections readers_;
-    std::vector<Attachment> attachments_;
+    std::vector<QVariantList> attachments_; // path and name of each
 };

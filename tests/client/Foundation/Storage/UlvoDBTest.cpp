@@ -393,6 +393,19 @@ TEST_F(UlvoDBTest, ACallbackReadsAllRowsOfATransactionsQuery) {
     }
 }
 
+TEST_F(UlvoDBTest, ADetachedDatabaseStaysAway) {
+    const QString other = folder_.filePath("other.sqlite");
+    UlvoDB db(path_, 1);
+    EXPECT_EQ(codeOf(db.execUpdate("ATTACH ? AS other", {other})), 0);
+    EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE other.t(x)")), 0);
+    EXPECT_EQ(codeOf(db.execUpdate("DETACH other")), 0);
+    ASSERT_TRUE(QFile::remove(other));
+    auto rows = db.execQuery("SELECT 1").resultSet;
+    ASSERT_TRUE(rows.next());
+    EXPECT_EQ(std::async(std::launch::async, [&] { return number(db, "SELECT 5"); }).get(), 5);
+    EXPECT_FALSE(QFile::exists(other));
+}
+
 TEST_F(UlvoDBTest, ReadersRunSideBySide) {
     UlvoDB db(path_, 1);
     EXPECT_EQ(codeOf(UlvoDB(folder_.filePath("old.sqlite"), 1)
