@@ -22,6 +22,9 @@ constexpr int busyTimeoutMs = 2000;
 // take 40 % longer, and as many reads 15 %.
 constexpr auto cacheSize = "PRAGMA cache_size=-8192";
 
+// No client will ever count its schemas beyond this: it is damage.
+constexpr int highestVersion = 255;
+
 // The engine gives its companion files the database's mode.
 void createPrivateFile(const QString& path) {
     QFile file(path);
@@ -33,7 +36,7 @@ void createPrivateFile(const QString& path) {
 } // namespace
 
 std::unique_ptr<CipherDatabase> CipherDatabase::open(const QString& path, int version, const QByteArray& key,
-                                                     std::optional<LQError>& error) {
+                                                     std::optional<LQError>& error, Content content) {
     if (version < 1) {
         error = databaseError(DatabaseArgumentError);
         return nullptr;
@@ -42,9 +45,11 @@ std::unique_ptr<CipherDatabase> CipherDatabase::open(const QString& path, int ve
     // can be written no place for it. Everything stored can be read all the same.
     for (const Access access : {Shared, Alone, ReadOnly}) {
         std::unique_ptr<CipherDatabase> database(new CipherDatabase(path, access));
-        const int code = database->setUp(version, key);
+        int code = database->setUp(version, key, content);
         if (code == SQLITE_OK)
             return database;
+        if (code == SQLITE_ERROR) // nothing is wrong with the statements, so the schema can't be read
+            code = SQLITE_CORRUPT;
         if (access != ReadOnly)
             error = database->error(code);
         const bool isUnwritable = code == SQLITE_CANTOPEN || code == SQLITE_READONLY;
@@ -80,7 +85,7 @@ CipherDatabase::~CipherDatabase() {
     Q_ASSERT(code == SQLITE_OK);
 }
 
-int CipherDatabase::setUp(int version, const QByteArray& key) {
+int CipherDatabase::setUp(int version, const QByteArray& key, Content content) {
     if (!handle_)
         return SQLITE_CANTOPEN;
     if (const int code = sqlite3_errcode(handle_)) // of the open
@@ -92,11 +97,21 @@ int CipherDatabase::setUp(int version, const QByteArray& key) {
     if (!isInMemory_ && access_ == Alone)
         if (const int code = run("PRAGMA locking_mode=EXCLUSIVE"))
             return code;
+    // Without this the engine reads nothing of a file that has lost its end.
+    if (content == Remains)
+        if (const int code = run("PRAGMA writable_schema=ON"))
+            return code;
+    const auto isReadOnly = [this] { return sqlite3_db_readonly(handle_, "main") == 1; };
+    const bool isUnwritable = isReadOnly();
     if (const int code = checkVersion(version))
         return code;
     if (const int code = run(cacheSize))
         return code;
-    return isInMemory_ || access_ == ReadOnly ? SQLITE_OK : useLog();
+    if (isInMemory_ || access_ == ReadOnly)
+        return SQLITE_OK;
+    const int code = useLog();
+    // By its own header only: no engine has written that.
+    return !isUnwritable && isReadOnly() ? SQLITE_CORRUPT : code;
 }
 
 int CipherDatabase::useLog() {
@@ -117,7 +132,8 @@ int CipherDatabase::checkVersion(int version) {
     const int step = statement.step();
     if (step != SQLITE_ROW)
         return step == SQLITE_DONE ? SQLITE_OK : step;
-    return sqlite3_column_int(statement.get(), 0) > version ? DatabaseVersionTooLow : SQLITE_OK;
+    const int stored = sqlite3_column_int(statement.get(), 0);
+    return stored <= version ? SQLITE_OK : stored > highestVersion ? SQLITE_CORRUPT : DatabaseVersionTooLow;
 }
 
 int CipherDatabase::run(const char* sql) {

@@ -44,9 +44,11 @@ class CipherDatabase {
 public:
     // Opens the file, creating it when it is missing but not its folder. A file
     // with a higher schema version than `version` is refused. On failure the
-    // result is null and `error` says why.
+    // result is null and `error` says why: with code 11 or 26 for damage. Of a damaged
+    // file, `Remains` opens what there is; only for reading.
+    enum Content { Sound, Remains };
     static std::unique_ptr<CipherDatabase> open(const QString& path, int version, const QByteArray& key,
-                                                std::optional<LQError>& error);
+                                                std::optional<LQError>& error, Content content = Sound);
     ~CipherDatabase();
     CipherDatabase(const CipherDatabase&) = delete;
     CipherDatabase& operator=(const CipherDatabase&) = delete;
@@ -84,7 +86,7 @@ private:
     // Shared with other connections, for this one alone, or from a disk that nobody writes to.
     enum Access { Shared, Alone, ReadOnly };
     CipherDatabase(const QString& path, Access access);
-    int setUp(int version, const QByteArray& key);
+    int setUp(int version, const QByteArray& key, Content content);
     int checkVersion(int version);
     int useLog();
     int run(const char* sql);

@@ -15,6 +15,10 @@ constexpr size_t extraConnections = 2;
 std::unique_ptr<DBConnectionPool> DBConnectionPool::open(const QString& path, int version,
                                                          const QByteArray& key,
                                                          std::optional<LQError>& error) {
+    if (const int code = finishRebuild(path)) {
+        error = databaseError(code);
+        return nullptr;
+    }
     auto database = CipherDatabase::open(path, version, key, error);
     if (!database)
         return nullptr;

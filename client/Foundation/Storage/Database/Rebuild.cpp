@@ -3,9 +3,11 @@
 #include "CipherDatabase.h"
 
 #include <QFile>
+#include <QtEndian>
 
 #include <sqlite3.h>
 
+#include <bit>
 #include <filesystem>
 #include <limits>
 
@@ -14,6 +16,20 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int anyVersion = std::numeric_limits<int>::max();
+
+// Complete, and about to take the damaged file's place.
+QString rebuiltPath(const QString& path) {
+    return path + ".rebuilt"_L1;
+}
+
+QString keptPath(const QString& path) {
+    return path + ".bad"_L1;
+}
+
+void removeDatabase(const QString& path) {
+    for (const char* companion : {"", "-wal", "-shm", "-journal"})
+        QFile::remove(path + companion);
+}
 
 bool isFatal(int code) { // for the new file; a damaged row may break its rules
     return code == SQLITE_FULL || code == SQLITE_IOERR || code == SQLITE_CORRUPT;
@@ -80,14 +96,53 @@ int copyContent(CipherDatabase& from, CipherDatabase& to, int version) {
     return hasTables ? to.update(u"PRAGMA user_version = %1"_s.arg(version), {}) : SQLITE_OK;
 }
 
+// Much of a plain file's header is the same in all of them, so that a changed byte
+// there needn't cost the content.
+QByteArray mendedHeader(QByteArray header) {
+    const auto put = [&](int offset, const QByteArray& bytes) {
+        header.replace(offset, bytes.size(), bytes);
+    };
+    put(0, QByteArray("SQLite format 3", 16));
+    const auto pageSize = qFromBigEndian<quint16>(header.constData() + 16);
+    if (pageSize != 1 && (pageSize < 512 || !std::has_single_bit(pageSize))) // 1 is 65536
+        put(16, QByteArray("\x10\0", 2));                                    // as the engine chooses it
+    for (const int version : {18, 19})                                       // to write and to read
+        if (header[version] != 1 && header[version] != 2)
+            header[version] = 2;
+    put(20, QByteArray("\0\x40\x20\x20", 4));
+    if (const auto schemaFormat = uchar(header[47]); schemaFormat > 4)
+        header[47] = 4;
+    put(56, QByteArray("\0\0\0\1", 4)); // UTF-8
+    return header;
+}
+
+// Answers where the file stands with a sound header: in its own place or as a copy.
+std::optional<QString> withSoundHeader(const QString& path) {
+    constexpr int headerSize = 100;
+    QFile file(path);
+    const QByteArray header = file.open(QIODevice::ReadOnly) ? file.read(headerSize) : QByteArray();
+    if (header.size() < headerSize || mendedHeader(header) == header)
+        return path;
+    QString copy = path + ".mended"_L1;
+    removeDatabase(copy);
+    if (!file.copy(copy) ||
+        (QFile::exists(path + "-wal"_L1) && !QFile::copy(path + "-wal"_L1, copy + "-wal"_L1)))
+        return {};
+    QFile mended(copy);
+    if (!mended.open(QIODevice::ReadWrite) || mended.write(mendedHeader(header)) != headerSize ||
+        !mended.flush())
+        return {};
+    return copy;
+}
+
 int copyReadable(const QString& path, const QString& newPath, int version, const QByteArray& key) {
     std::optional<LQError> error;
     const auto to = CipherDatabase::open(newPath, anyVersion, key, error);
     if (!to)
         return int(error->code);
-    const auto from = CipherDatabase::open(path, anyVersion, key, error);
+    const auto from = CipherDatabase::open(path, anyVersion, key, error, CipherDatabase::Remains);
     if (!from) // another process may have it, or it is beyond reading
-        return isDamage(int(error->code)) || error->code == SQLITE_ERROR ? SQLITE_OK : int(error->code);
+        return isDamage(int(error->code)) ? SQLITE_OK : int(error->code);
     if (const int code = to->begin())
         return code;
     int code = copyContent(*from, *to, version);
@@ -101,26 +156,41 @@ int copyReadable(const QString& path, const QString& newPath, int version, const
 
 int rebuildDatabase(const QString& path, int version, const QByteArray& key) {
     const QString newPath = path + ".new"_L1;
-    const QString kept = path + ".bad"_L1;
-    const auto remove = [](const QString& database) {
-        for (const char* companion : {"", "-wal", "-shm", "-journal"})
-            QFile::remove(database + companion);
-    };
-    remove(newPath);
-    if (const int code = copyReadable(path, newPath, version, key)) {
-        remove(newPath);
+    removeDatabase(newPath);
+    const auto readable = key.isEmpty() ? withSoundHeader(path) : path;
+    const int code = readable ? copyReadable(*readable, newPath, version, key) : SQLITE_FULL;
+    removeDatabase(path + ".mended"_L1);
+    if (code != SQLITE_OK) {
+        removeDatabase(newPath);
         return code;
     }
-    remove(kept);
-    // There is a file at every moment, and none of the old log when the new one comes.
+    const QString kept = keptPath(path);
+    removeDatabase(kept);
     std::error_code error;
     std::filesystem::create_hard_link(path.toStdString(), kept.toStdString(), error);
     if (error)
         QFile::copy(path, kept);
+    std::filesystem::rename(newPath.toStdString(), rebuiltPath(path).toStdString(), error);
+    return error ? SQLITE_CANTOPEN : finishRebuild(path);
+}
+
+int finishRebuild(const QString& path) {
+    const QString rebuilt = rebuiltPath(path);
+    if (!QFile::exists(rebuilt))
+        return SQLITE_OK;
+    if (!QFile::exists(path)) { // somebody has deleted the database meanwhile
+        QFile::remove(rebuilt);
+        return SQLITE_OK;
+    }
+    // There is a file at every moment, and none of the old log when the new one comes.
+    std::error_code error;
     for (const char* companion : {"-wal", "-journal"})
-        QFile::rename(path + companion, kept + companion);
+        if (QFile::exists(path + companion))
+            std::filesystem::rename((path + companion).toStdString(),
+                                    (keptPath(path) + companion).toStdString(), error);
     QFile::remove(path + "-shm");
-    std::filesystem::rename(newPath.toStdString(), path.toStdString(), error);
+    if (!error)
+        std::filesystem::rename(rebuilt.toStdString(), path.toStdString(), error);
     return error ? SQLITE_CANTOPEN : SQLITE_OK;
 }
 

@@ -9,5 +9,9 @@
 // failure the old file is still in its place.
 [[nodiscard]] int rebuildDatabase(const QString& path, int version, const QByteArray& key);
 
+// Puts the new file in its place if the program ended between the two. Comes before
+// each first open of a database: what is stored in the old file is lost.
+[[nodiscard]] int finishRebuild(const QString& path);
+
 // Whether a result code tells of damage.
 bool isDamage(int code);

@@ -20,17 +20,11 @@ create table if not exists UVFS_LEVEL_FIlE_INDEX_TABLE (key text, extend_key tex
 constexpr auto encryptedTables =
     "create table if not exists UVFS_KV_TABLE (key text, value blob, primary key(key));"_L1;
 
-UlvoDB openDatabase(const QString& path, const QString& key, std::optional<LQError>& error) {
-    error.reset();
-    return {path, schemaVersion, key, [&](const auto& failure, auto&, int, int) { error = failure; }};
-}
-
 // Nothing can be stored in a damaged database, nor in one whose key is lost. Under a
-// key the damage may look like any schema version.
-bool isLost(const LQError& error, const QString& key) {
-    constexpr int unreadableSchema = 1;
-    return isDamage(int(error.code)) || error.code == unreadableSchema ||
-           (!key.isEmpty() && error.code == DatabaseVersionTooLow);
+// key, damage to the first page looks the same.
+bool isUnderAnotherKey(const LQError& error, const QString& key) {
+    constexpr int notADatabase = 26;
+    return !key.isEmpty() && (error.code == notADatabase || error.code == DatabaseVersionTooLow);
 }
 
 } // namespace
@@ -51,11 +45,17 @@ UlvoDB UVFSDatabaseManager::database(const QString& path, const QString& key, Pu
         hasTables = false;
         if (purpose == Writing)
             UVFSCacheUtility::createPrivateDirectory(QFileInfo(path).path());
-        db = openDatabase(path, key, error);
-        if (error && purpose == Writing && isLost(*error, key) &&
-            rebuildDatabase(path, schemaVersion, key.toUtf8()) == 0)
-            db = openDatabase(path, key, error);
-        db.setDBLogger(logger_);
+        const auto open = [&] {
+            error.reset();
+            db = UlvoDB(
+                path, schemaVersion, key, [&](const auto& failure, auto&, int, int) { error = failure; },
+                logger_);
+        };
+        open();
+        const bool isLost =
+            error && (isUnderAnotherKey(*error, key) ? purpose == Writing : isDamage(int(error->code)));
+        if (isLost && rebuildDatabase(path, schemaVersion, key.toUtf8()) == 0)
+            open();
     }
     if (db.isOpen() && purpose == Writing && !hasTables) {
         error = db.withRepair([&](UlvoDB& open) {

@@ -15,8 +15,8 @@ public:
     // Closed when that fails, and for a name without a folder.
     UlvoDB databaseForModule(const QString& module);
     UlvoDB encryptDatabaseForModule(const QString& module);
-    // For reading: nothing is created, mended or waited for. Closed when there is no file,
-    // or one under another machine's key.
+    // For reading: nothing is created or waited for. Closed when there is no file, or one
+    // under another machine's key, which stays as it is.
     UlvoDB existingDatabaseForModule(const QString& module);
     UlvoDB existingEncryptDatabaseForModule(const QString& module);
 

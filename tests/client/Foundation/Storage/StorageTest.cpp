@@ -211,26 +211,40 @@ TEST(LQStorageTest, OneDamagedPageLosesOnlyItself) {
             ASSERT_TRUE(open.open(QIODevice::ReadOnly));
             files[file.filePath()] = open.readAll();
         }
-        constexpr int pageSize = 4096;
-        const int pages = int(files[path].size()) / pageSize;
-        int lost = 0;
-        for (int page = 0; page < pages; ++page) {
+        const auto lostAfter = [&](const std::function<void(QByteArray&)>& damage) {
             EXPECT_TRUE(LQStorage::removeStorageForName(name));
             QDir().mkpath(QFileInfo(path).path());
             for (auto [file, bytes] : files) {
                 if (file == path)
-                    for (int i = 0; i < pageSize; ++i)
-                        bytes[page * pageSize + i] = char(i * i * (page + 7) / 3);
+                    damage(bytes);
                 QFile open(file);
-                ASSERT_TRUE(open.open(QIODevice::WriteOnly) && open.write(bytes) == bytes.size());
+                EXPECT_TRUE(open.open(QIODevice::WriteOnly) && open.write(bytes) == bytes.size());
             }
+            int lost = 0;
             for (int i = 0; i < keys; ++i)
                 lost += storage.objectForKey(QString::number(i)) != text;
             for (const int key : {0, keys / 2, keys, keys + 1})
-                EXPECT_TRUE(storage.setObject(key, QString::number(key))) << page;
-        }
+                EXPECT_TRUE(storage.setObject(key, QString::number(key)));
+            return lost;
+        };
+        constexpr int pageSize = 4096;
+        const int pages = int(files[path].size()) / pageSize;
+        int lost = 0;
+        for (int page = 0; page < pages; ++page)
+            lost += lostAfter([&](QByteArray& bytes) {
+                for (int i = 0; i < pageSize; ++i)
+                    bytes[page * pageSize + i] = char(i * i * (page + 7) / 3);
+            });
         // Two pages lead to all values, the others have each their own.
         EXPECT_LE(lost, 3 * keys);
+        EXPECT_LE(lostAfter([](QByteArray& bytes) { bytes.chop(pageSize); }), keys / 4)
+            << "the end is missing";
+        for (int byte = 0; byte < 100 && !secured; ++byte) { // of the header
+            if (byte == 63)                                  // a later client's version is no damage
+                continue;
+            const auto change = [&](QByteArray& bytes) { bytes[byte] = char(bytes[byte] + 0x55); };
+            EXPECT_EQ(lostAfter(change), 0) << byte;
+        }
     }
 }
 

@@ -406,6 +406,20 @@ TEST_F(UlvoDBTest, ADetachedDatabaseStaysAway) {
     EXPECT_FALSE(QFile::exists(other));
 }
 
+TEST_F(UlvoDBTest, AnInterruptedRepairIsFinishedFirst) {
+    FaultyDisk::runInProcesses(1, [&](int) {
+        UlvoDB db(path_, 1);
+        EXPECT_EQ(codeOf(db.execBatchUpdate("CREATE TABLE t(x);INSERT INTO t VALUES(1)")), 0);
+        _exit(testing::Test::HasFailure()); // its log stays
+    });
+    EXPECT_EQ(
+        codeOf(UlvoDB(path_ + ".rebuilt", 1).execBatchUpdate("CREATE TABLE t(x);INSERT INTO t VALUES(7)")),
+        0);
+    EXPECT_EQ(number(UlvoDB(path_, 1), "SELECT x FROM t"), 7);
+    EXPECT_TRUE(QFile::exists(path_ + ".bad-wal"));
+    EXPECT_FALSE(QFile::exists(path_ + ".rebuilt"));
+}
+
 TEST_F(UlvoDBTest, ReadersRunSideBySide) {
     UlvoDB db(path_, 1);
     EXPECT_EQ(codeOf(UlvoDB(folder_.filePath("old.sqlite"), 1)
