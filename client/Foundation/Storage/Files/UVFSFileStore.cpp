@@ -153,6 +153,10 @@ bool UVFSFileStore::removeDataForKey(const UVFSKey& key) {
     return areFilesGone && isRemoved(update(existingDatabase(), "delete from %1 where %2"_L1, {}, key));
 }
 
+bool UVFSFileStore::hasFolder() const {
+    return QFile::exists(folder_);
+}
+
 bool UVFSFileStore::removeAllData() {
     return folder_.isNull() || (QDir(folder_).removeRecursively() &&
                                 isRemoved(update(existingDatabase(), "delete from "_L1 + table_)));

@@ -18,6 +18,9 @@ public:
     bool removeDataForKey(const UVFSKey& key) override;
     bool removeAllData() override;
 
+protected:
+    bool hasFolder() const override;
+
 private:
     struct Entry {
         QString fileName;

@@ -11,8 +11,11 @@ std::vector<CleaningOrder::Entry> CleaningOrder::entriesOf(const QString& module
         "union all select 2, key, '', size, time, encrypt from UVFS_KV_TABLE "
         "order by encrypt desc, time desc"_s;
     std::vector<Entry> entries;
-    auto rows =
-        UVFSDatabaseManager::sharedManager().existingDatabaseForModule(module).execQuery(sql).resultSet;
+    auto& manager = UVFSDatabaseManager::sharedManager();
+    if (!manager.existingDatabaseForModule(module).isOpen())
+        return entries;
+    // An earlier client's file may lack one of the tables; this makes it.
+    auto rows = manager.databaseForModule(module).execQuery(sql).resultSet;
     while (rows.next()) {
         const auto source = Source(rows.intForColumnIndex(0));
         const QString key = rows.stringForColumnIndex(1);

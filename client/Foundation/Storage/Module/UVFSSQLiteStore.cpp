@@ -32,7 +32,9 @@ std::optional<QByteArray> UVFSSQLiteStore::dataForKey(const UVFSKey& key, std::o
     }
     if (isEncrypted) {
         const Performance::Step step(Performance::EncryptCost);
-        const auto found = row(existingEncryptDatabase(), "select value from %1 where %2"_L1, key, failure);
+        std::optional<QVariantList> found;
+        if (QFile::exists(UVFSCacheUtility::encryptSqliteCachePathForModule(module_)))
+            found = row(existingEncryptDatabase(), "select value from %1 where %2"_L1, key, failure);
         value = found ? std::optional(found->at(0).toByteArray()) : std::nullopt;
     }
     if (failure)

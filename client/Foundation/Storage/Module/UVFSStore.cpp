@@ -104,6 +104,8 @@ bool UVFSStore::cleanDataForKey(const UVFSKey& key) {
 }
 
 QStringList UVFSStore::allKeys() {
+    if (!hasFolder())
+        return {};
     saveReadTimes();
     QStringList keys;
     for (auto rows = query("select key from %1 order by time"_L1).resultSet; rows.next();)
@@ -120,11 +122,15 @@ QStringList UVFSStore::extendKeysForKey(const QString& key) {
 }
 
 quint64 UVFSStore::totalCount() {
+    if (!hasFolder())
+        return 0;
     auto rows = query("select count(*) from %1"_L1).resultSet;
     return rows.next() ? rows.longForColumnIndex(0) : 0;
 }
 
 quint64 UVFSStore::totalByte() {
+    if (!hasFolder())
+        return 0;
     auto rows = query("select sum(size) from %1"_L1).resultSet;
     return rows.next() ? rows.longForColumnIndex(0) : 0;
 }

@@ -59,6 +59,8 @@ public:
     std::vector<Item> itemsEarlierThan(qint64 milliseconds);
 
 protected:
+    virtual bool hasFolder() const { return true; } // without it a store has nothing, whatever the index says
+
     // `keyColumns` is "key" or "key, extend_key".
     UVFSStore(QString module, QLatin1StringView table, QLatin1StringView keyColumns);
 

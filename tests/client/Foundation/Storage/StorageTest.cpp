@@ -1,9 +1,11 @@
 #include "Storage/LQConfigService.h"
 #include "Storage/LQStorage.h"
 
+#include "Storage/Module/CleaningOrder.h"
 #include "Storage/Module/UVFSCacheManager.h"
 #include "Storage/Module/UVFSCacheUtility.h"
 #include "Storage/Module/UVFSDatabaseManager.h"
+#include "Storage/Module/UVFSSQLiteStore.h"
 #include "Storage/Performance/UVFSAdapterManager.h"
 
 #include "FaultyDisk.h"
@@ -308,6 +310,32 @@ TEST(UVFSCacheTest, TrimsTheOldestButWhatIsNeverCleaned) {
     values.trimToTime(1e12);
     values.removeAllObjects();
     EXPECT_EQ(values.totalCount(), 0u);
+}
+
+TEST(UVFSCacheTest, CleansWhatAnEarlierClientLeft) {
+    const QString path = UVFSCacheUtility::sqliteCachePathForModule(u"earlier"_s);
+    QDir().mkpath(QFileInfo(path).path());
+    const auto earlier = UlvoDB(path, 1).execBatchUpdate(
+        u"create table UVFS_KV_TABLE (key text, value blob, encrypt integer, size integer, time integer, "
+        "extended_data blob, primary key(key));"
+        "insert into UVFS_KV_TABLE values ('old', 'x', 0, 1, 1, null)"_s);
+    EXPECT_FALSE(earlier.error);
+    EXPECT_EQ(CleaningOrder::entriesOf(u"earlier"_s).size(), 1u);
+}
+
+TEST(UVFSCacheTest, NothingIsLeftOfDeletedFolders) {
+    UVFSCache cache(u"halves"_s);
+    cache.fileCache().setObject(1, u"key"_s, 0);
+    cache.sqliteCache().setObject(1, u"secret"_s, UVFSEncrypted);
+    cache.forgetMemory();
+    ASSERT_TRUE(QDir(UVFSCacheUtility::fileCacheDirPathForModule(u"halves"_s)).removeRecursively());
+    EXPECT_EQ(cache.fileCache().totalCount() + cache.fileCache().totalByte(), 0u);
+    EXPECT_TRUE(cache.fileCache().allKeys().isEmpty());
+
+    ASSERT_TRUE(QFile::remove(UVFSCacheUtility::encryptSqliteCachePathForModule(u"halves"_s)));
+    std::optional<LQError> error;
+    EXPECT_FALSE(UVFSSQLiteStore(u"halves"_s).dataForKey(u"secret"_s, error));
+    EXPECT_FALSE(error);
 }
 
 TEST(UVFSCacheTest, FailedEncryptedWriteLeavesNoRow) {
