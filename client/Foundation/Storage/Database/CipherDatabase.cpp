@@ -6,6 +6,7 @@
 
 #include <QDeadlineTimer>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QUrl>
 
 #include <sqlite3.h>
@@ -24,6 +25,15 @@ constexpr auto cacheSize = "PRAGMA cache_size=-8192";
 
 // No client will ever count its schemas beyond this: it is damage.
 constexpr int highestVersion = 255;
+
+// The engine accepts the key and forgets it: what is secret would be stored in plain.
+bool attachesWithKey(const QString& sql) {
+    if (!QStringView(sql).trimmed().startsWith("attach"_L1, Qt::CaseInsensitive))
+        return false;
+    static const QRegularExpression key(uR"re(\bas\s+('[^']*'|"[^"]*"|\?|\w+)\s+key\b)re"_s,
+                                        QRegularExpression::CaseInsensitiveOption);
+    return key.match(sql).hasMatch();
+}
 
 // The engine gives its companion files the database's mode.
 void createPrivateFile(const QString& path) {
@@ -164,6 +174,8 @@ int CipherDatabase::reKey(const QByteArray& key) {
 int CipherDatabase::prepare(const QString& sql, CipherStatement& statement) {
     if (sql.isEmpty())
         return DatabaseArgumentError;
+    if (attachesWithKey(sql))
+        return DatabaseNotSupported;
     sqlite3_stmt* prepared = idleStatements_.take(sql);
     if (!prepared) {
         const QByteArray utf8 = sql.toUtf8();

@@ -299,6 +299,8 @@ TEST_F(UlvoDBTest, ReportsWhatFails) {
                           {"INSERT INTO t VALUES(?)", {}, -2},
                           {"INSERT INTO missing VALUES(1)", {}, SQLITE_ERROR},
                           {"SELECT 1", {}, SQLITE_ERROR},
+                          {"ATTACH ':memory:' AS secret KEY 'k'", {}, DatabaseNotSupported},
+                          {"ATTACH ':memory:' AS key", {}, 0},
                           {"INSERT INTO t VALUES(?)", {1}, 0},
                           {"INSERT INTO t VALUES(?)", {1}, SQLITE_CONSTRAINT}};
     for (const Case& one : cases)
