@@ -8,10 +8,17 @@
 #include <QStyleOption>
 #include <QWidget>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 constexpr double cornerRadius = 4;
 constexpr int roomAroundText = 6;
 } // namespace
+
+QString ToolTipStyle::plainText(QString text) {
+    // A character without width after the ones that make Qt look for a tag.
+    return text.replace(u"<"_s, u"<\u200B"_s).replace(u"&lt;"_s, u"&\u200Blt;"_s);
+}
 
 void ToolTipStyle::polish(QWidget* widget) {
     QProxyStyle::polish(widget);

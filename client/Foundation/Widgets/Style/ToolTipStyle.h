@@ -7,6 +7,9 @@
 class ToolTipStyle : public QProxyStyle {
     Q_OBJECT
 public:
+    // For names from outside: Qt takes what looks like HTML for it. Shows the text as it is.
+    static QString plainText(QString text);
+
     void polish(QWidget* widget) override;
     int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override;
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,

@@ -5,6 +5,7 @@
 #include "Widgets/Image/LQImageView.h"
 #include "Widgets/Menu/LQSystemMenuView.h"
 #include "Widgets/Style/LQStyle.h"
+#include "Widgets/Style/ToolTipStyle.h"
 
 #include <QContextMenuEvent>
 #include <QPainter>
@@ -44,7 +45,7 @@ void LQMenuItemCell::bindData(const LQMenuItemPtr& menu) {
     item_ = menu;
     setText(item_->title);
     setAccessibleName(item_->title);
-    setToolTip(item_->value.isEmpty() ? QString() : item_->title.toHtmlEscaped());
+    setToolTip(item_->value.isEmpty() ? QString() : ToolTipStyle::plainText(item_->title));
     updateIcon();
     update();
 }

@@ -3,6 +3,7 @@
 #include "Widgets/Label/LQLabel.h"
 #include "Widgets/Style/LQAppearance.h"
 #include "Widgets/Style/LQStyle.h"
+#include "Widgets/Style/ToolTipStyle.h"
 #include "platform/NotificationCenter.h"
 #include "platform/SystemAppearance.h"
 
@@ -176,6 +177,14 @@ TEST_F(StyleTest, AViewIsToldOnceForEachWindowItEnters) {
     EXPECT_EQ(view->restyled, restyled) << "out of every window";
     panel->setParent(&second);
     EXPECT_EQ(view->entered, 3);
+}
+
+TEST_F(StyleTest, AToolTipShowsANameAsItIs) {
+    for (const QString& name : {u"R&B"_s, u"a < b"_s, u"<b>x</b>"_s, u"<?xml x"_s, u"x &lt; y"_s}) {
+        const QString shown = ToolTipStyle::plainText(name);
+        EXPECT_FALSE(Qt::mightBeRichText(shown)) << name.toStdString();
+        EXPECT_EQ(QString(shown).remove(u'\u200B'), name);
+    }
 }
 
 TEST_F(StyleTest, TintReplacesColourAndKeepsShape) {
