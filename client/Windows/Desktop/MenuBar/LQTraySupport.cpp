@@ -35,9 +35,8 @@ void LQTraySupport::rebuildTrayViewIfNeed() {
     connect(strip_.get(), &MenuBarStrip::mainWindowWanted, this, &LQTraySupport::mainWindowWanted);
     // Wayland puts windows where it likes.
     if (!QGuiApplication::platformName().startsWith("wayland"_L1))
-        strip_->show();
-    if (QSystemTrayIcon::isSystemTrayAvailable())
-        makeIcon();
+        strip_->appear();
+    makeIcon(); // where there is no tray yet, Qt shows it as soon as one comes
 }
 
 void LQTraySupport::makeIcon() {
@@ -59,7 +58,7 @@ void LQTraySupport::makeIcon() {
     icon_ = std::make_unique<QSystemTrayIcon>();
     icon_->setContextMenu(menu_.get());
     const auto mirror = [this] {
-        icon_->setIcon(QPixmap::fromImage(strip_->logo().picture()));
+        icon_->setIcon(QPixmap::fromImage(strip_->logo().icon()));
         icon_->setToolTip(strip_->logo().toolTip());
     };
     connect(strip_.get(), &MenuBarStrip::logoChanged, icon_.get(), mirror);

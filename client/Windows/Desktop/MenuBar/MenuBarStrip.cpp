@@ -7,10 +7,12 @@
 #include "Widgets/Button/LQIconButton.h"
 #include "Widgets/Image/LQImageUtils.h"
 #include "Widgets/Style/LQStyle.h"
+#include "Widgets/Style/ToolTipStyle.h"
 #include "platform/NotificationCenter.h"
 
 #include <QGuiApplication>
 #include <QScreen>
+#include <QWindow>
 
 using namespace Qt::StringLiterals;
 
@@ -34,6 +36,7 @@ MenuBarStrip::MenuBarStrip(Parts parts) : logo_(new TrayLogoView(this)) {
     setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint |
                    Qt::WindowDoesNotAcceptFocus);
     setAttribute(Qt::WA_ShowWithoutActivating);
+    setAttribute(Qt::WA_AlwaysShowToolTips); // it is never the active window
     setWindowTitle(u"Pelora"_s);
     setFixedSize(length(parts), stripHeight);
     logo_->move(5, 1);
@@ -47,9 +50,13 @@ MenuBarStrip::MenuBarStrip(Parts parts) : logo_(new TrayLogoView(this)) {
         addControls(parts.lyric ? partsLeft + lyricWidth + gap : partsLeft);
 
     const LQPlayerService& player = LQPlayerService::sharedInstance();
-    logo_->setPlaying(player.isPlaying());
-    logo_->setProgress(player.progress());
-    connect(&player, &LQPlayerService::playingChanged, logo_, &TrayLogoView::setPlaying);
+    const auto showPlaying = [this, &player] {
+        logo_->setPlaying(player.isPlaying());
+        logo_->setProgress(player.progress()); // a seek while paused tells of itself only here
+        emit logoChanged();
+    };
+    connect(&player, &LQPlayerService::playingChanged, this, showPlaying);
+    showPlaying();
     auto& center = platform::NotificationCenter::defaultCenter();
     center.addObserver(this, LQPlayProgressChangedNotification, [this](const auto& notification) {
         logo_->setProgress(notification.userInfo[u"progress"_s].toDouble());
@@ -58,8 +65,12 @@ MenuBarStrip::MenuBarStrip(Parts parts) : logo_(new TrayLogoView(this)) {
     center.addObserver(this, LQPlayItemChangedNotification, [this](const auto&) { showSong(); });
     showSong();
 
-    QScreen* const screen = QGuiApplication::primaryScreen();
-    connect(screen, &QScreen::availableGeometryChanged, this, &MenuBarStrip::placeOnScreen);
+    // When the first screen goes, the next one hears of its new place only afterwards.
+    const auto follow = [this](const QScreen* screen) {
+        connect(screen, &QScreen::availableGeometryChanged, this, &MenuBarStrip::placeOnScreen);
+    };
+    std::ranges::for_each(QGuiApplication::screens(), follow);
+    connect(qGuiApp, &QGuiApplication::screenAdded, this, follow);
     connect(qGuiApp, &QGuiApplication::primaryScreenChanged, this, &MenuBarStrip::placeOnScreen);
     placeOnScreen();
 }
@@ -94,13 +105,39 @@ void MenuBarStrip::addControls(int left) {
 
 void MenuBarStrip::showSong() {
     const auto song = LQPlayerService::sharedInstance().currentSong();
-    logo_->setToolTip(song ? u"♪ %1 (%2)"_s.arg(song->songName, song->singers) : QString());
+    logo_->setToolTip(song ? ToolTipStyle::plainText(u"♪ %1 (%2)"_s.arg(song->songName, song->singers))
+                           : QString());
     emit logoChanged();
 }
 
 void MenuBarStrip::placeOnScreen() {
     const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
     move(screen.right() + 1 - windowButtons - width(), screen.top());
+}
+
+void MenuBarStrip::appear() {
+    connect(qGuiApp, &QGuiApplication::focusWindowChanged, this, &MenuBarStrip::activeWindowChanged);
+    activeWindowChanged(QGuiApplication::focusWindow());
+}
+
+void MenuBarStrip::activeWindowChanged(QWindow* active) {
+    // Panels and dialogs come in front of the main window.
+    if (mainWindow_ != active && (!active || active->type() == Qt::Window)) {
+        if (mainWindow_)
+            mainWindow_->disconnect(this);
+        mainWindow_ = active;
+        if (active) {
+            connect(active, &QWindow::visibleChanged, this, &MenuBarStrip::giveWay);
+            for (const auto change :
+                 {&QWindow::xChanged, &QWindow::yChanged, &QWindow::widthChanged, &QWindow::heightChanged})
+                connect(active, change, this, &MenuBarStrip::giveWay);
+        }
+    }
+    giveWay();
+}
+
+void MenuBarStrip::giveWay() {
+    setVisible(!mainWindow_ || !mainWindow_->isVisible() || !mainWindow_->geometry().intersects(geometry()));
 }
 
 void MenuBarStrip::viewDidChangeStyle() {

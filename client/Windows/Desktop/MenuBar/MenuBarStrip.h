@@ -2,6 +2,8 @@
 
 #include "Widgets/Base/LQView.h"
 
+#include <QPointer>
+
 class LQIconButton;
 class TrayLogoView;
 
@@ -20,6 +22,9 @@ public:
 
     explicit MenuBarStrip(Parts parts);
 
+    // Shows it, but for while the main window has the keyboard and reaches up to here:
+    // there it would look like a second title.
+    void appear();
     const TrayLogoView& logo() const { return *logo_; }
     void viewDidChangeStyle() override;
 
@@ -30,7 +35,10 @@ signals:
 private:
     void addControls(int left);
     void placeOnScreen();
+    void activeWindowChanged(QWindow* active);
+    void giveWay();
     void showSong();
 
     TrayLogoView* const logo_;
+    QPointer<QWindow> mainWindow_; // while it or one of its dialogs has the keyboard
 };

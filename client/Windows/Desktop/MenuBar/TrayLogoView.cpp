@@ -14,6 +14,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int waveStep = 250; // ms
+constexpr int iconLogoSide = 16;
 constexpr double waveHeight = 0.5, radiansPerPoint = 0.5;
 
 } // namespace
@@ -50,21 +51,34 @@ void TrayLogoView::timerEvent(QTimerEvent*) {
 }
 
 QImage TrayLogoView::picture() const {
-    const auto style = LQStyle::currentStyle();
     const QImage logo = LQImageUtils::imageNamed(u"tray_logo"_s);
-    QImage picture = style->isNight ? LQImageUtils::imageWithTintColor(logo, Qt::white) : logo;
+    return filled(LQStyle::currentStyle()->isNight ? LQImageUtils::imageWithTintColor(logo, Qt::white)
+                                                   : logo);
+}
+
+QImage TrayLogoView::icon() const {
+    QImage icon = LQImageUtils::imageWithColor(Qt::white, {side, side}, side / 2.0);
+    QPainter painter(&icon);
+    painter.drawImage(QPointF(side - iconLogoSide, side - iconLogoSide) / 2,
+                      filled(LQImageUtils::imageNamed(u"tray_logo"_s, iconLogoSide)));
+    return icon;
+}
+
+QImage TrayLogoView::filled(QImage logo) const {
     if (progress_ <= 0)
-        return picture;
+        return logo;
     const double top = side - fillHeight(progress_);
     QPainterPath water({0, double(side)});
     for (int x = 0; x <= side; ++x)
         water.lineTo(x, top - waveHeight * std::sin(radiansPerPoint * x + phase_));
     water.lineTo(side, side);
-    QPainter painter(&picture);
+    QPainter painter(&logo);
+    painter.scale(LQImageUtils::sizeInPoints(logo).width() / side,
+                  LQImageUtils::sizeInPoints(logo).height() / side);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setCompositionMode(QPainter::CompositionMode_SourceAtop); // within the logo's shape
-    painter.fillPath(water, style->CA0);
-    return picture;
+    painter.fillPath(water, LQStyle::currentStyle()->CA0);
+    return logo;
 }
 
 void TrayLogoView::paintEvent(QPaintEvent*) {

@@ -23,6 +23,8 @@ public:
 
     // As it is shown now.
     QImage picture() const;
+    // The same for a ground of any colour.
+    QImage icon() const;
 
     void viewDidChangeStyle() override { update(); }
 
@@ -36,6 +38,7 @@ protected:
 
 private:
     void updateWave();
+    QImage filled(QImage logo) const;
 
     LQSight* const sight_;
     QBasicTimer wave_;

@@ -5,6 +5,8 @@
 #include "Desktop/MenuBar/TrayLogoView.h"
 #include "Settings/LQGlobalConfiguration.h"
 #include "SongLists/LQFavoriteButton.h"
+#include "platform/NotificationCenter.h"
+#include "platform/SystemAppearance.h"
 
 using namespace testing;
 
@@ -58,6 +60,51 @@ TEST_F(MenuBarTest, TheLogoFillsWithTheSong) {
     EXPECT_EQ(filled(0), 0);
     EXPECT_GT(filled(0.2), 0);
     EXPECT_GT(filled(0.9), filled(0.2) + 5);
+}
+
+TEST_F(MenuBarTest, TheIconIsSeenOnAnyPanel) {
+    auto& appearance = platform::SystemAppearance::instance();
+    for (const bool isDark : {false, true}) {
+        appearance.setOverride(isDark);
+        const QImage icon = TrayLogoView().icon();
+        bool dark = false, light = false;
+        for (int y = 0; y < icon.height(); ++y)
+            for (int x = 0; x < icon.width(); ++x) {
+                const QColor color = icon.pixelColor(x, y);
+                dark |= color.alpha() == 255 && color.lightness() < 50;
+                light |= color.alpha() == 255 && color.lightness() > 200;
+            }
+        EXPECT_TRUE(dark && light) << isDark;
+    }
+    appearance.setOverride({});
+}
+
+TEST_F(MenuBarTest, TheStripLeavesTheActiveWindowAlone) {
+    show(true, true);
+    const QRect place = tray.strip()->geometry();
+    window.setGeometry(place.adjusted(-50, 0, 50, 100));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !tray.strip()->isVisible(); }));
+    window.move(place.left(), place.bottom() + 10);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return tray.strip()->isVisible(); }));
+}
+
+TEST_F(MenuBarTest, TheLogoTellsOfTheSong) {
+    show(false, true);
+    player.playWithSongIds({"1001"}, "mainlist");
+    playing();
+    player.currentSong()->songName = "<img src=/dev/zero>";
+    platform::NotificationCenter::defaultCenter().post(LQPlayItemChangedNotification);
+    const QString tip = tray.strip()->logo().toolTip();
+    EXPECT_TRUE(tip.contains("img src=/dev/zero")) << tip.toStdString();
+    EXPECT_FALSE(Qt::mightBeRichText(tip)) << tip.toStdString();
+
+    player.pause();
+    engine->say(tonvale::player_message::paused);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !player.isPlaying(); }));
+    const QImage before = tray.strip()->logo().picture();
+    player.seek(0.9);
+    engine->say(tonvale::player_message::paused);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return tray.strip()->logo().picture() != before; }));
 }
 
 TEST_F(MenuBarTest, ABurstOfClicksOnTheHeartIsOneRequest) {
