@@ -15,10 +15,10 @@ void LQSettingComponentView::setTitle(const QString& text) {
     titleLabel_->setText(text);
 }
 
-LQAttributedString LQSettingComponentView::makeButtonTitle(const QString& title) {
+LQAttributedString LQSettingComponentView::makeButtonTitle(const QString& title, const QString& subtitle) {
     const auto style = LQStyle::currentStyle();
     QTextCharFormat format;
     format.setFont(style->F14);
     format.setForeground(style->CB1);
-    return LQAttributedString(title).add(format);
+    return LQAttributedString(title + subtitle).add(format).addColor(style->CB2, int(title.size()));
 }

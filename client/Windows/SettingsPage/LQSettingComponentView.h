@@ -35,8 +35,8 @@ protected:
     // Brings the controls in line with the settings, without writing any.
     virtual void configChanged() {}
 
-    // Texts for check boxes and radios in the current style's colours.
-    static LQAttributedString makeButtonTitle(const QString& title);
+    // Texts for check boxes and radios in the current style's colours; a subtitle follows fainter.
+    static LQAttributedString makeButtonTitle(const QString& title, const QString& subtitle = {});
 
 private:
     LQLabel* titleLabel_;

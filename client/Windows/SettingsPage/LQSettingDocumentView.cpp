@@ -1,6 +1,7 @@
 #include "LQSettingDocumentView.h"
 
 #include "About/LQSettingAboutPeloraView.h"
+#include "Base/Core/LQLogFactory.h"
 #include "Desktop/MenuBar/LQTraySupport.h"
 #include "Desktop/SleepPrevention.h"
 #include "HotKeys/LQSettingKeyEquivalentView.h"
@@ -31,6 +32,8 @@ LQSettingDocumentView::LQSettingDocumentView(LQKeyEquivalentManager& hotKeys, QW
     add(u"在线听歌/下载音质"_s,
         new ChoiceSection<int>(70, Settings::songListeningQuality,
                                {{u" 标准品质"_s, 2}, {u" 高品质 (HQ)"_s, 3}, {u" 无损品质 (SQ)"_s, 4}}, 3));
+    Settings::songListeningQuality.observe(
+        this, [](int quality) { LQLog(u"Default"_s, u"当前音质:%1"_s.arg(quality)); });
     add(u"系统协同"_s,
         new SwitchesSection(72, {{u" 播放下一首时弹出系统通知"_s, 200, Settings::noticeOnPlay},
                                  {u" 菜单栏显示歌词"_s, 130, Settings::enableTrayLyric, rebuildTray},

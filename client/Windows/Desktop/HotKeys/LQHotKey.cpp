@@ -36,19 +36,27 @@ bool isTyped(char16_t character) {
            QStringView(u"`-=[]\\;',./").contains(QChar(character));
 }
 
+// With key 0 when it has no character.
+QKeyCombination combinationOf(const LQHotKey& hotKey) {
+    int key = isTyped(hotKey.charCode) ? QChar(hotKey.charCode).toUpper().unicode() : 0;
+    for (const auto& named : namedKeys)
+        if (named.character == hotKey.charCode)
+            key = named.key;
+    Qt::KeyboardModifiers held;
+    for (const auto& [flag, modifier, symbol] : modifierTable)
+        held.setFlag(modifier, hotKey.modifiers & flag);
+    return QKeyCombination(held, Qt::Key(key));
+}
+
 } // namespace
 
 QKeySequence LQHotKey::keySequence() const {
-    int key = isTyped(charCode) ? QChar(charCode).toUpper().unicode() : 0;
-    for (const auto& named : namedKeys)
-        if (named.character == charCode)
-            key = named.key;
-    if (key == 0)
-        return {};
-    Qt::KeyboardModifiers held;
-    for (const auto& [flag, modifier, symbol] : modifierTable)
-        held.setFlag(modifier, modifiers & flag);
-    return QKeyCombination(held, Qt::Key(key));
+    const QKeyCombination keys = combinationOf(*this);
+    return keys.key() == 0 ? QKeySequence() : keys;
+}
+
+QString LQHotKey::nativeText() const {
+    return QKeySequence(combinationOf(*this)).toString(QKeySequence::NativeText);
 }
 
 LQHotKey LQHotKey::fromKeys(Qt::Key key, Qt::KeyboardModifiers held) {
@@ -64,11 +72,11 @@ LQHotKey LQHotKey::fromKeys(Qt::Key key, Qt::KeyboardModifiers held) {
     return hotKey;
 }
 
-QString LQHotKey::displayText() const {
+QString LQHotKey::displayText(const QString& separator) const {
     QString text;
     for (const auto& [flag, modifier, symbol] : modifierTable)
         if (modifiers & flag)
-            text += QChar(symbol);
+            text += QChar(symbol) + separator;
     for (const auto& named : namedKeys)
         if (named.character == charCode)
             return text + named.name;

@@ -25,6 +25,8 @@ struct LQHotKey {
     // Without a character when the key has none, such as F5.
     static LQHotKey fromKeys(Qt::Key key, Qt::KeyboardModifiers modifiers);
 
-    // For the reader: "⌃⌘←".
-    QString displayText() const;
+    // For the listener, as the keyboard names them: "Ctrl+Left". Without a character "Ctrl+".
+    QString nativeText() const;
+    // In the Mac's signs: "⌃⌘←".
+    QString displayText(const QString& separator = {}) const;
 };

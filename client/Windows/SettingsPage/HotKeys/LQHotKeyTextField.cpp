@@ -57,7 +57,7 @@ LQHotKeyTextField::LQHotKeyTextField(QWidget* parent) : QWidget(parent) {
 
 void LQHotKeyTextField::setHotKey(const LQHotKey& key) {
     hotKey_ = key;
-    setToolTip(key.keySequence().toString(QKeySequence::NativeText)); // the keys' names on this keyboard
+    setToolTip(key.nativeText()); // many modifiers are wider than the field
     update();
 }
 
@@ -156,7 +156,7 @@ void LQHotKeyTextField::paintEvent(QPaintEvent*) {
     painter.setBrush(style->isNight ? style->CB4 : style->CW0);
     painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 2, 2);
 
-    QString text = (recording_ ? held_ : hotKey_).displayText();
+    QString text = (recording_ ? held_ : hotKey_).nativeText();
     if (recording_ && text.isEmpty())
         text = u"按键盘输入快捷键"_s;
     painter.setFont(style->F14);

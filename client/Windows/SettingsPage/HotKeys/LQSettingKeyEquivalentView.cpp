@@ -93,7 +93,7 @@ void LQSettingKeyEquivalentView::localKeyChanged(const Row& row) {
         return;
     const MenuItem* const owner = manager_.registeredMenuItemWithHotKey(key);
     if (owner)
-        LQToast::show(u"快捷键 [%1] 已注册为 [%2] 功能"_s.arg(key.displayText(), owner->titleForSettings()));
+        LQToast::show(u"快捷键 [%1] 已注册为 [%2] 功能"_s.arg(key.nativeText(), owner->titleForSettings()));
     // A key without a character, such as F5, can't be stored.
     if (owner || key.charCode == LQHotKey::None)
         return row.local->setHotKey(row.item->hotKey());
@@ -107,9 +107,10 @@ void LQSettingKeyEquivalentView::globalKeyChanged(const Row& row) {
         return row.global->setHotKey(row.item->globalHotKey());
     row.item->setGlobalHotKey(key);
     manager_.saveHotKey(key, true, row.item->row().identifier);
+    configChanged(); // another row may have waited for the key that this one had
 }
 
 void LQSettingKeyEquivalentView::viewDidChangeStyle() {
     enableGlobalHotKeyBtn_->setAttributedTitle(
-        makeButtonTitle(u" 启用全局快捷键 (Pelora音乐在后台也能响应)"_s));
+        makeButtonTitle(u" 启用全局快捷键"_s, u" (Pelora音乐在后台也能响应)"_s));
 }

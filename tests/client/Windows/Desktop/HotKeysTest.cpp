@@ -30,9 +30,12 @@ TEST(HotKey, FitsIntoANumberAndIsReadable) {
         EXPECT_EQ(K::fromUnsignedInteger(packed), key) << text;
         EXPECT_EQ(key.displayText(), text);
         EXPECT_EQ(key.keySequence(), QKeySequence(keys)) << text;
+        EXPECT_EQ(QKeySequence(key.nativeText(), QKeySequence::NativeText), QKeySequence(keys)) << text;
         const QKeyCombination held = key.keySequence().isEmpty() ? QKeyCombination() : key.keySequence()[0];
         EXPECT_EQ(K::fromKeys(held.key(), held.keyboardModifiers()), key) << text;
     }
+    EXPECT_EQ((K{K::None, K::Command | K::Shift}).nativeText(), "Ctrl+Shift+");
+    EXPECT_EQ((K{K::Left, K::Control | K::Command}).displayText("-"), "⌃-⌘-←");
 }
 
 TEST(HotKey, ItemsHaveTheUsersKeysOrTheUsualOnes) {

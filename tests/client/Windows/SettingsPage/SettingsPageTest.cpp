@@ -5,6 +5,7 @@
 #include "Widgets/Button/LQStyledButtons.h"
 #include "Widgets/Form/LQRadio.h"
 #include "Widgets/Window/LQWindow.h"
+#include "platform/GlobalHotKeys.h"
 
 #include <QScrollArea>
 #include <QTest>
@@ -92,12 +93,12 @@ TEST_F(SettingsPageTest, RecordsAKeyAndKeepsItFromTheMenu) {
     EXPECT_FALSE(next.isRecording());
     EXPECT_THAT(recorded, ElementsAre("⌘F"));
     EXPECT_EQ(next.hotKey().displayText(), "⌘→");
-    EXPECT_EQ(toast(), "快捷键 [⌘F] 已注册为 [搜索] 功能");
+    EXPECT_EQ(toast(), "快捷键 [Ctrl+F] 已注册为 [搜索] 功能");
     EXPECT_TRUE(ran.isEmpty());
 
     QTest::mouseClick(&next, Qt::LeftButton);
     type(Qt::Key_L, Qt::ControlModifier);
-    EXPECT_EQ(toast(), "快捷键 [⌘L] 已注册为 [喜欢歌曲] 功能");
+    EXPECT_EQ(toast(), "快捷键 [Ctrl+L] 已注册为 [喜欢歌曲] 功能");
     EXPECT_EQ(next.hotKey().displayText(), "⌘→");
     EXPECT_FALSE(stored("player.next").isValid());
 
@@ -131,6 +132,16 @@ TEST_F(SettingsPageTest, GlobalKeysComeWithTheirSwitchAndGoWithTheDefaults) {
     EXPECT_TRUE(item("player.like").isGlobalEnabled());
     EXPECT_EQ(item("player.like").globalHotKey().displayText(), "⌥K");
     EXPECT_TRUE(stored("player.like.global").isValid());
+
+    // Two rows exchange theirs: the first one gets its new key when the other lets go.
+    const auto record = [this](const QString& name, Qt::Key key) {
+        QTest::mouseClick(&field(name), Qt::LeftButton);
+        type(key, Qt::ControlModifier | Qt::MetaModifier);
+    };
+    record("下一首 全局快捷键", Qt::Key_Left);
+    record("上一首 全局快捷键", Qt::Key_Right);
+    for (const char* const row : {"player.next", "player.prev"})
+        EXPECT_FALSE(platform::grabGlobalHotKey(item(row).globalHotKey().keySequence()[0], {}, [] {}));
 
     button<LQSecondaryButton>("恢复默认").click();
     EXPECT_FALSE(stored("player.like.global").isValid());
