@@ -8,6 +8,7 @@ namespace {
 
 constexpr int measuredLetters = 18; // of full width: as wide as the font is high
 constexpr int heightToSpare = 10;
+constexpr QRectF usualFrame(300, 50, 800, 100);
 
 QSize textSize(int fontSize) {
     return {measuredLetters * fontSize, QFontMetrics(LQStyle::fontWithSize(fontSize)).height()};
@@ -40,7 +41,20 @@ QRectF DesktopLyricGeometry::visibleDesktopWindowFrame(const QRectF& frame, cons
         if (!frame.isEmpty() && seen.width() * 2 >= frame.width() && seen.height() * 2 >= frame.height())
             return frame;
     }
-    return {300, 50, 800, 100};
+    return usualFrame;
+}
+
+QRectF DesktopLyricGeometry::firstDesktopWindowFrame(const QRectF& mainWindow, const QRectF& screen,
+                                                     int fontSize) {
+    const double playBarHeight = LQStyle::currentStyle()->safeAreaInsets.bottom();
+    QRectF frame = usualFrame;
+    if (!frame.intersects({mainWindow.x(), mainWindow.y(), mainWindow.width(), playBarHeight}))
+        return frame;
+    frame.setSize(windowSizeForFontSize(fontSize).expandedTo(minSize));
+    const double below = mainWindow.y() - frame.height();
+    const double highest = screen.bottom() - frame.height();
+    frame.moveTop(below >= screen.y() ? below : std::min(mainWindow.bottom(), highest));
+    return frame;
 }
 
 QRectF DesktopLyricGeometry::flipped(const QRectF& frame, double firstScreenHeight) {

@@ -21,6 +21,10 @@ int fontSizeForWindowSize(const QSize& size);
 // Frames have their origin at the lower left, as settings keep them.
 QRectF visibleDesktopWindowFrame(const QRectF& frame, const QList<QRectF>& screens);
 
+// The usual one, but where that would take the play bar's clicks: below the main
+// window then, or where there is no room, over its upper edge, no larger than its text needs.
+QRectF firstDesktopWindowFrame(const QRectF& mainWindow, const QRectF& screen, int fontSize);
+
 // Between that form and the desktop's own, from the upper left of the first screen down.
 QRectF flipped(const QRectF& frame, double firstScreenHeight);
 

@@ -7,6 +7,8 @@
 #include "View/LyricFont.h"
 #include "Widgets/Button/LQIconButton.h"
 #include "Widgets/Style/LQStyle.h"
+#include "Widgets/Window/LQWindow.h"
+#include "platform/ApplicationLifecycle.h"
 #include "platform/NotificationCenter.h"
 #include "platform/WindowEffects.h"
 
@@ -52,6 +54,12 @@ DesktopLyricWindow::DesktopLyricWindow()
     closeButton_->setAccessibleName(u"关闭桌面歌词"_s);
     connect(closeButton_, &LQToolbarButton::clicked, this, &QWidget::close);
 
+    // The session's end closes no window.
+    using platform::ApplicationLifecycle;
+    connect(&ApplicationLifecycle::instance(), &ApplicationLifecycle::willTerminate, this, [this] {
+        if (isVisible())
+            storeFrame();
+    });
     applySettings();
     NotificationCenter::defaultCenter().addObserver(
         this, LQLyricStyleDidChangeNotification, [this](const auto&) {
@@ -65,13 +73,30 @@ DesktopLyricWindow::DesktopLyricWindow()
         });
 }
 
+QRectF DesktopLyricWindow::frameToAppearIn() const {
+    if (isVisible())
+        return flipped(geometry());
+    QRectF frame = LQGlobalConfiguration::desktopLyricFrame();
+    const int fontSize = int(LQGlobalConfiguration::desktopLyricFontSize());
+    if (frame.isEmpty()) {
+        const QWidget* const mainWindow = LQWindow::keyWindow();
+        return DesktopLyricGeometry::firstDesktopWindowFrame(
+            mainWindow ? flipped(mainWindow->geometry()) : QRectF(),
+            flipped(QGuiApplication::primaryScreen()->availableGeometry()), fontSize);
+    }
+    // Another size of the text may have been chosen since.
+    if (DesktopLyricGeometry::fontSizeForWindowSize(frame.size().toSize()) != fontSize)
+        frame.setSize(DesktopLyricGeometry::windowSizeForFontSize(fontSize).expandedTo(minimumSize()));
+    return frame;
+}
+
 void DesktopLyricWindow::appear() {
     postHidden(false);
     QList<QRectF> screens;
     for (const QScreen* const screen : QGuiApplication::screens())
         screens << flipped(screen->geometry());
-    const QRectF frame = isVisible() ? flipped(geometry()) : LQGlobalConfiguration::desktopLyricFrame();
-    setGeometry(flipped(DesktopLyricGeometry::visibleDesktopWindowFrame(frame, screens)).toRect());
+    setGeometry(
+        flipped(DesktopLyricGeometry::visibleDesktopWindowFrame(frameToAppearIn(), screens)).toRect());
     show();
     raise();
 }
@@ -100,9 +125,13 @@ void DesktopLyricWindow::resizeEvent(QResizeEvent* event) {
                                              {{u"fontSize"_s, fontSize}});
 }
 
+void DesktopLyricWindow::storeFrame() const {
+    LQGlobalConfiguration::setDesktopLyricFrame(flipped(geometry()));
+}
+
 void DesktopLyricWindow::closeEvent(QCloseEvent* event) {
     LQView::closeEvent(event);
-    LQGlobalConfiguration::setDesktopLyricFrame(flipped(geometry()));
+    storeFrame();
     hide(); // before anybody asks whether it is
     postHidden(true);
 }

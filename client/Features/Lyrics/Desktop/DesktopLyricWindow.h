@@ -27,6 +27,8 @@ protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
+    QRectF frameToAppearIn() const;
+    void storeFrame() const;
     void applySettings();
     void setFontSize(int fontSize);
     void showFrame(bool shows);

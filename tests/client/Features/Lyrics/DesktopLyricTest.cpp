@@ -2,6 +2,7 @@
 #include "Desktop/DesktopLyricGeometry.h"
 #include "Desktop/LQLyric.h"
 #include "Settings/LQGlobalConfiguration.h"
+#include "platform/ApplicationLifecycle.h"
 #include "platform/NotificationCenter.h"
 
 using namespace testing;
@@ -24,6 +25,23 @@ TEST(DesktopLyricGeometry, StaysWhereHalfOfItIsSeen) {
         EXPECT_EQ(visibleDesktopWindowFrame(frame, screens), stays ? frame : usual)
             << frame.x() << " " << frame.y();
     EXPECT_EQ(flipped({300, 50, 800, 100}, 1080), QRectF(300, 930, 800, 100));
+}
+
+TEST(DesktopLyricGeometry, LeavesThePlayBarFree) {
+    const QRectF usual(300, 50, 800, 100);
+    const QSizeF size = windowSizeForFontSize(30);
+    const double height = size.height();
+    const struct {
+        QRectF mainWindow, screen, expected;
+    } cases[] = {
+        {{420, 170, 1080, 740}, {0, 0, 1920, 1080}, usual}, // they don't meet
+        {{}, {0, 0, 1440, 900}, usual},
+        {{400, 120, 1080, 740}, {0, 0, 1920, 1080}, {{300, 120 - height}, size}},
+        {{180, 60, 1080, 740}, {0, 0, 1440, 900}, {{300, 800}, size}}, // no room below
+        {{0, 0, 1280, 720}, {0, 0, 1280, 720}, {{300, 720 - height}, size}},
+    };
+    for (const auto& [mainWindow, screen, expected] : cases)
+        EXPECT_EQ(firstDesktopWindowFrame(mainWindow, screen, 30), expected) << mainWindow.y();
 }
 
 TEST(DesktopLyricGeometry, FontAndWindowGrowTogether) {
@@ -91,5 +109,13 @@ TEST_F(DesktopLyricTest, ComesAndGoesAndRemembersItsPlace) {
 
     LQLyric::toggleDesktopLyricWindow();
     EXPECT_EQ(shown->pos(), QPoint(200, 100));
+    shown->move(250, 100);
+    emit platform::ApplicationLifecycle::instance().willTerminate();
+    EXPECT_EQ(LQGlobalConfiguration::desktopLyricFrame().x(), 250);
+    LQLyric::dismissDesktopLyricWindow();
+
+    LQGlobalConfiguration::setDesktopLyricFontSize(44); // while it is away
+    LQLyric::showDesktopLyricWindow();
+    EXPECT_EQ(shown->size(), windowSizeForFontSize(44));
     LQLyric::dismissDesktopLyricWindow();
 }
