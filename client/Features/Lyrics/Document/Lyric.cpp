@@ -34,6 +34,15 @@ QString LyricInfo::description() const {
     return text;
 }
 
+bool operator==(const LyricInfo& a, const LyricInfo& b) {
+    const auto isSame = [&](QString LyricInfo::*text) {
+        return !(a.*text).isNull() && !(b.*text).isNull() && a.*text == b.*text;
+    };
+    return &a == &b ||
+           (isSame(&LyricInfo::title) && isSame(&LyricInfo::artist) && isSame(&LyricInfo::album) &&
+            isSame(&LyricInfo::author) && a.originalOffset == b.originalOffset && a.totalTime == b.totalTime);
+}
+
 qint64 Lyric::totalTime() const {
     if (info.totalTime != 0 || sentences.isEmpty())
         return info.totalTime;

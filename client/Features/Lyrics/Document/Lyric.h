@@ -33,6 +33,9 @@ struct LyricInfo {
     bool saveOffset(); // false: nothing had changed
 
     QString description() const; // as a file begins
+
+    // By title, artist, album, author, offset and length. A missing text equals none.
+    friend bool operator==(const LyricInfo& a, const LyricInfo& b);
 };
 
 // A parsed file. Not changed once it has been read, so that all views share it.
@@ -46,6 +49,10 @@ struct Lyric {
     qint64 totalTime() const;
     // Written back as a file timed by the line.
     QString description() const;
+
+    friend bool operator==(const Lyric& a, const Lyric& b) {
+        return a.info == b.info && a.sentences.size() == b.sentences.size();
+    }
 };
 
 using LyricPtr = std::shared_ptr<const Lyric>;

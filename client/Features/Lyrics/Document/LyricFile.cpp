@@ -29,9 +29,11 @@ bool hasPageMarker(const QString& text) {
 QString LyricFile::decoded(const QByteArray& bytes) {
     if (const auto marked = QStringConverter::encodingForData(bytes))
         return QStringDecoder(*marked).decode(bytes);
-    // By the beginning, so that one damaged letter further on spoils only itself.
-    // A letter cut off at the sample's end is no fault.
-    if (!decodedAs(QStringConverter::Utf8, bytes.left(4095)).isNull())
+    // By the first letters that tell, so that a damaged one further on spoils only
+    // itself. A letter cut off at the sample's end is no fault.
+    const auto telling = std::ranges::find_if(bytes, [](char byte) { return uchar(byte) >= 0x80; });
+    if (telling == bytes.end() ||
+        !decodedAs(QStringConverter::Utf8, bytes.mid(telling - bytes.begin(), 4095)).isNull())
         return QString::fromUtf8(bytes);
     QStringDecoder chinese("GB18030");
     return chinese.isValid() ? QString(chinese.decode(bytes)) : QString();

@@ -144,7 +144,8 @@ void LineParser::addTranslation(const QString& line) {
     sentence.originalText = sentence.text + line;
     // Some lines repeat the time before the mark; nobody wants to read that.
     const qsizetype mark = line.indexOf(translationMark);
-    sentence.text += withoutTags(line.left(mark)) + line.mid(mark).replace(translationMark, "\n"_L1);
+    sentence.text += withoutTags(line.left(mark)) +
+                     unescapeHTMLOfContent(line.mid(mark).replace(translationMark, "\n"_L1));
 }
 
 void LineParser::finish() {

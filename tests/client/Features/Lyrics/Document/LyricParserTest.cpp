@@ -48,7 +48,7 @@ const QByteArray trc = "[00:10.00]<300>Hel<200>lo<500> world\n[00:10.60]<100>a<1
                        "[00:12.00]Intro <400>sung\n[00:20.00]<0>skipped<300>kept\n";
 const QByteArray translatedLrc =
     "[x-trans]lost\n[00:12.00]Bonjour\n[x-trans]Hello\n[00:10.00][00:40.00]Refrain\n"
-    "[x-trans]Chorus\n[00:50.00]Fin\n";
+    "[x-trans]Don&apos;t\n[00:50.00]Fin\n";
 const QByteArray translatedTrc =
     "[00:01.00]<500>un<500> deux\n[00:01.00][x-trans]one two\n[00:03.00]<900>trois\n"
     "[00:05.00]\n[00:09.00]sans\n[x-trans]without\n";
@@ -89,10 +89,10 @@ TEST(LyricParser, GivesTranslationsToTheLineReadBefore) {
     ASSERT_TRUE(lines);
     EXPECT_THAT(linesOf(lines->sentences),
                 ElementsAre(Line{10000, 2000, "Refrain"}, Line{12000, 28000, "Bonjour\nHello"},
-                            Line{40000, 10000, "Refrain\nChorus"}, Line{50000, 5000, "Fin"}));
+                            Line{40000, 10000, "Refrain\nDon't"}, Line{50000, 5000, "Fin"}));
     EXPECT_THAT(shownBy(FormattedLyric::format(*lines)),
                 ElementsAre(std::pair("Refrain", ""), std::pair("Bonjour", "Hello"),
-                            std::pair("Refrain", "Chorus"), std::pair("Fin", "")));
+                            std::pair("Refrain", "Don't"), std::pair("Fin", "")));
 
     const LyricPtr words = LyricParser::parse(translatedTrc, LyricTypeXTrc);
     ASSERT_TRUE(words);
@@ -153,10 +153,12 @@ TEST(LyricFile, TellsWhatItIs) {
 TEST(LyricFile, ReadsTheCharacterSetsThatLyricsComeIn) {
     const QString text = u"[00:01.00]雨停在站牌下面\r\n[00:02.00]b\r\r[00:03.00]c\n[00:04.00]d"_s;
     const auto mark = QStringConverter::Flag::WriteBom;
-    const QByteArray files[] = {text.toUtf8(), QStringEncoder(QStringConverter::Utf8, mark)(text),
+    const QByteArray files[] = {text.toUtf8(),
+                                QStringEncoder(QStringConverter::Utf8, mark)(text),
                                 QStringEncoder(QStringConverter::Utf16LE, mark)(text),
                                 QStringEncoder(QStringConverter::Utf16BE, mark)(text),
-                                QStringEncoder("GB18030")(text)};
+                                QStringEncoder("GB18030")(text),
+                                QByteArray(5000, ' ') + '\n' + QByteArray(QStringEncoder("GB18030")(text))};
     for (const QByteArray& file : files) {
         const LyricPtr lyric = LyricParser::parse(file, LyricTypeLrc);
         ASSERT_TRUE(lyric) << file.toHex().toStdString();
@@ -237,6 +239,28 @@ TEST(Lyric, WritesCreditsAndTimesForPeople) {
     EXPECT_EQ(info.adjustOffset(350), 250);
     EXPECT_EQ(info.resetOffset(), -250);
     EXPECT_FALSE(info.saveOffset());
+}
+
+TEST(Lyric, IsTheSameByWhatItSaysOfItself) {
+    const LyricInfo info{.title = "T", .artist = "A", .album = "L", .author = ""};
+    const auto changed = [&](auto field, auto value) {
+        LyricInfo other = info;
+        other.*field = value;
+        return Lyric{.info = other};
+    };
+    const std::pair<Lyric, bool> cases[] = {
+        {{.info = info}, true},
+        {changed(&LyricInfo::composer, "C"), true},
+        {changed(&LyricInfo::title, "t"), false},
+        {changed(&LyricInfo::author, QString()), false},
+        {changed(&LyricInfo::totalTime, 1), false},
+        {{.info = info, .sentences = {{}}}, false},
+    };
+    for (const auto& [other, isSame] : cases)
+        EXPECT_EQ((Lyric{.info = info} == other), isSame) << other.description().toStdString();
+    const Lyric untitled;
+    EXPECT_EQ(untitled, untitled);
+    EXPECT_FALSE(untitled == Lyric());
 }
 
 // Whatever a damaged file says, nothing crashes, and the rows of what is still
