@@ -2,6 +2,7 @@
 
 #include "LyricFont.h"
 
+#include <QGraphicsDropShadowEffect>
 #include <QPaintEvent>
 #include <QPainter>
 
@@ -84,6 +85,21 @@ void LQLyricItemView::setTextFont(const QFont& font) {
     layOut();
 }
 
+void LQLyricItemView::setHighlightFont(const std::optional<QFont>& font) {
+    highlightFont_ = font;
+    layOut();
+}
+
+void LQLyricItemView::setOpenTextLayerShadow(bool opened) {
+    if (!opened)
+        return setGraphicsEffect(nullptr);
+    auto* const shadow = new QGraphicsDropShadowEffect(this);
+    shadow->setColor(0xCCCCCC);
+    shadow->setBlurRadius(1.5);
+    shadow->setOffset(0);
+    setGraphicsEffect(shadow);
+}
+
 void LQLyricItemView::setTextAlignment(uint alignment) {
     alignment_ = alignment;
     layOut();
@@ -116,6 +132,10 @@ double LQLyricItemView::alignmentFactor() const {
 void LQLyricItemView::layOut() {
     const double width = inOneLine_ ? -1 : this->width();
     text_.layOut(font_, width, alignmentFactor());
+    if (highlightFont_) {
+        highlightText_.layout.setText(text_.layout.text());
+        highlightText_.layOut(*highlightFont_, width, alignmentFactor());
+    }
     transText_.layOut(font_, width, alignmentFactor());
     // Where the height is given, the translation takes what the line leaves.
     const double room = height() - text_.size.height() - translationGap;
@@ -185,7 +205,7 @@ void LQLyricItemView::paintEvent(QPaintEvent* event) {
     };
     const QRegion whole = event->region();
     draw(text_, top, textColor_, whole - sung_);
-    draw(text_, top, highlightColor_, whole & sung_);
+    draw(highlightFont_ ? highlightText_ : text_, top, highlightColor_, whole & sung_);
     if (showsTranslation())
         draw(transText_, top + text_.size.height() + translationGap, textColor_, whole);
 }

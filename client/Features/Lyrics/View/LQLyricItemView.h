@@ -6,6 +6,8 @@
 #include <QPen>
 #include <QTextLayout>
 
+#include <optional>
+
 // As settings keep it.
 enum LyricAlignment : uint { LyricAlignLeft = 0, LyricAlignRight = 1, LyricAlignCenter = 2 };
 
@@ -25,7 +27,9 @@ public:
     // Around the letters, where the ground may have any colour. Invalid: none.
     void setOutlineColor(const QColor& color);
     void setTextFont(const QFont& font);
-    void setTextAlignment(uint alignment); // LyricAlignment; any other number is the centre
+    void setHighlightFont(const std::optional<QFont>& font); // none: the text's
+    void setOpenTextLayerShadow(bool opened);                // a soft one behind the letters; no
+    void setTextAlignment(uint alignment);                   // LyricAlignment; any other number is the centre
     // A text that is too long doesn't wrap: it shows its beginning in the first
     // half of its time, and then its end.
     void setInOneLine(bool oneLine);
@@ -62,7 +66,9 @@ private:
     QRegion sungRegion() const;
 
     Block text_, transText_;
+    Block highlightText_; // in use with a font of its own
     QFont font_;
+    std::optional<QFont> highlightFont_;
     QColor textColor_;
     QColor highlightColor_;
     QColor outlineColor_;

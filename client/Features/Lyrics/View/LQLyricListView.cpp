@@ -25,8 +25,9 @@ public:
 protected:
     QPen ink(const QColor& color) const override {
         const QScrollBar& place = *list_.verticalScrollBar();
-        const int above = std::min(fadeLength, place.value());
-        const int below = std::min(fadeLength, place.maximum() - place.value());
+        const int longest = std::min(fadeLength, list_.viewport()->height() / 2);
+        const int above = std::min(longest, place.value());
+        const int below = std::min(longest, place.maximum() - place.value());
         const int top = mapFrom(list_.viewport(), QPoint()).y();
         const int bottom = top + list_.viewport()->height();
         if (top + above <= 0 && bottom - below >= height())
@@ -152,7 +153,8 @@ void LQLyricListView::styleRow(Cell& cell, qsizetype row) const {
     const Sentence& sentence = formatted_.rows[row];
     const bool isCurrent = row == currentRow_;
     LQLyricItemView& item = *cell.item;
-    item.setTextFont(style_.font);
+    item.setTextFont(isCurrent ? style_.playingNormalFont.value_or(style_.font) : style_.font);
+    item.setHighlightFont(isCurrent ? style_.playingHighlightFont : std::nullopt);
     item.setTextAlignment(style_.textAlignment);
     item.setTextColor(isCurrent ? style_.playingNormalColor : style_.normalColor);
     item.setHighlightColor(style_.playingHighlightColor);

@@ -16,6 +16,8 @@ public:
         QColor playingNormalColor;    // of the current row, before it is sung
         QColor playingHighlightColor; // and after
         QFont font;
+        std::optional<QFont> playingNormalFont = {}; // of the current row; none: the others'
+        std::optional<QFont> playingHighlightFont = {};
         uint textAlignment = 0; // LyricAlignment
     };
 

@@ -54,6 +54,13 @@ TEST_F(LyricItemViewTest, HighlightsOneLineFromTheLeft) {
     EXPECT_EQ(colorsIn({200, 0, 200, 40}), plain);
     EXPECT_EQ(colorsIn({0, 0, 100, 40}), Colors()); // the text is in the middle
 
+    QFont smaller = view.textFont();
+    smaller.setPixelSize(10);
+    view.setHighlightFont(smaller);
+    EXPECT_EQ(colorsIn({100, 0, 40, 40}), Colors());
+    EXPECT_EQ(colorsIn({160, 0, 40, 40}), highlight);
+    view.setHighlightFont({});
+
     // Too long: first its beginning, then its end.
     view.setText(QString(20, u'雨') + QString(20, u' ') + u'雨');
     view.setPercent({.play = 0.4, .tint = 0});
