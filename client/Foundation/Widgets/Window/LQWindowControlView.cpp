@@ -85,6 +85,12 @@ void LQWindowControlView::leaveEvent(QEvent* event) {
     updateIconsForActive(true);
 }
 
+// The window that a button has closed doesn't hear of the pointer's leaving.
+void LQWindowControlView::hideEvent(QHideEvent* event) {
+    LQView::hideEvent(event);
+    updateIconsForActive(true);
+}
+
 void LQWindowControlView::resizeEvent(QResizeEvent* event) {
     LQView::resizeEvent(event);
     const int top = (height() - buttonSide) / 2;
