@@ -11,6 +11,7 @@
 #include <QClipboard>
 #include <QDesktopServices>
 #include <QGuiApplication>
+#include <QSplitter>
 
 using namespace Qt::StringLiterals;
 
@@ -20,6 +21,7 @@ constexpr int panelSide = 200, inset = 2;
 
 QPointer<LQButton> indicatorButton;
 QPointer<LQView> indicatorView;
+QPointer<QSplitter> splitVC;
 
 const struct {
     QString title;
@@ -70,6 +72,22 @@ void LQDebugManager::open(QWidget* window) {
 void LQDebugManager::close() {
     delete indicatorButton;
     delete indicatorView;
+}
+
+void LQDebugManager::openSplitVC(QWidget* window) {
+    delete splitVC;
+    splitVC = new QSplitter(window);
+    splitVC->setGeometry(80, 80, 400, 400);
+    splitVC->setHandleWidth(1);
+    splitVC->setChildrenCollapsible(false);
+    for (const Qt::GlobalColor color : {Qt::green, Qt::red}) {
+        auto* const pane = new LQView;
+        pane->setBackgroundColor(color);
+        pane->setMinimumWidth(100);
+        splitVC->addWidget(pane);
+    }
+    splitVC->show();
+    splitVC->raise();
 }
 
 QRect LQDebugManager::panelFrame(const QRect& button, const QSize& window) {

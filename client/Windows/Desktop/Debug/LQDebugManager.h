@@ -11,6 +11,8 @@ class LQDebugManager {
 public:
     static void open(QWidget* window);
     static void close();
+    // Two coloured panes over the window's content, to try divided views with.
+    static void openSplitVC(QWidget* window);
 
     // Beside the button, within the window.
     static QRect panelFrame(const QRect& button, const QSize& window);

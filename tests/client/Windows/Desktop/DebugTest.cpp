@@ -3,6 +3,7 @@
 #include "Widgets/Button/LQButton.h"
 
 #include <QRegularExpression>
+#include <QSplitter>
 #include <QTest>
 #include <gmock/gmock.h>
 
@@ -45,4 +46,10 @@ TEST(DebugPanel, OpensWithinTheWindowAndCloses) {
     EXPECT_TRUE(indicator->isVisible());
     LQDebugManager::close();
     EXPECT_TRUE(window.findChildren<LQButton*>().isEmpty());
+
+    LQDebugManager::openSplitVC(&window);
+    auto* const panes = window.findChild<QSplitter*>();
+    EXPECT_EQ(panes->geometry(), QRect(80, 80, 400, 400));
+    panes->setSizes({0, 400});
+    EXPECT_EQ(panes->sizes().value(0), 100);
 }
