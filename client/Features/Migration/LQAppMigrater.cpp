@@ -1,5 +1,6 @@
 #include "LQAppMigrater.h"
 
+#include "Base/Utils/CopyFile.h"
 #include "Storage/LQStorage.h"
 #include "Widgets/HUD/LQProgressHUD.h"
 #include "Widgets/HUD/LQToast.h"
@@ -14,6 +15,7 @@
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -44,16 +46,27 @@ void removeCopies() {
         QDir(copyOf(item)).removeRecursively();
 }
 
+std::error_code copyFolder(const fs::path& from, const fs::path& to) {
+    std::error_code error;
+    fs::create_directory(to, from, error); // with its permissions
+    if (error)
+        return error;
+    for (fs::directory_iterator entry(from, error), end; !error && entry != end; entry.increment(error)) {
+        const fs::path place = to / entry->path().filename();
+        const bool isFolder = entry->is_directory(error);
+        if (const std::error_code failed = isFolder ? copyFolder(*entry, place) : copyFile(*entry, place))
+            return failed;
+    }
+    return error;
+}
+
 bool copyItems() {
     for (const QString& item : items) {
         const QString copy = copyOf(item);
-        std::error_code error;
         QDir(copy).removeRecursively();
         QDir().mkpath(QFileInfo(copy).path());
-        std::filesystem::copy(QFile::encodeName(earlierFolder() + item).toStdString(),
-                              QFile::encodeName(copy).toStdString(), std::filesystem::copy_options::recursive,
-                              error);
-        if (error)
+        if (copyFolder(QFile::encodeName(earlierFolder() + item).toStdString(),
+                       QFile::encodeName(copy).toStdString()))
             return false;
     }
     return true;

@@ -1,10 +1,11 @@
 #include "Transfer.h"
 
+#include "Base/Utils/CopyFile.h"
+
 #include <QFile>
 
 #include <cerrno>
 #include <fcntl.h>
-#include <filesystem>
 #include <unistd.h>
 
 using namespace Qt::StringLiterals;
@@ -38,9 +39,7 @@ std::optional<LQError> placeFile(const QString& partPath, const QString& target)
         return failed(target, errno);
 
     const QByteArray beside = to + ".part";
-    std::error_code error;
-    std::filesystem::copy_file(from.constData(), beside.constData(),
-                               std::filesystem::copy_options::overwrite_existing, error);
+    const std::error_code error = copyFile(from.constData(), beside.constData());
     int code = error ? error.value() : flush(beside);
     if (!code && rename(beside, to) != 0)
         code = errno;

@@ -2,6 +2,7 @@
 
 #include "Base/Core/LQLogFactory.h"
 #include "Base/Environment/LQServiceSettings.h"
+#include "Base/Utils/CopyFile.h"
 #include "FileIcon.h"
 #include "ImageFolder.h"
 #include "LQTagLibWrapper.h"
@@ -112,10 +113,8 @@ bool LQLocalSongFileManager::copyIn(const QString& source, const QString& place,
         return true;
     const std::string fresh =
         QFile::encodeName(u"%1/.importing%2"_s.arg(musicDirectory()).arg(slot)).toStdString();
-    std::error_code error;
-    if (QDir().mkpath(musicDirectory()))
-        std::filesystem::copy_file(QFile::encodeName(source).toStdString(), fresh,
-                                   std::filesystem::copy_options::overwrite_existing, error);
+    QDir().mkpath(musicDirectory());
+    std::error_code error = copyFile(QFile::encodeName(source).toStdString(), fresh);
     if (!error)
         std::filesystem::rename(fresh, QFile::encodeName(place).toStdString(), error);
     if (!error)

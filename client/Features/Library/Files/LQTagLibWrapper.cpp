@@ -1,5 +1,6 @@
 #include "LQTagLibWrapper.h"
 
+#include "Base/Utils/CopyFile.h"
 #include "LQLocalSongEncryptor.h"
 #include "TagEncoding.h"
 
@@ -204,9 +205,9 @@ bool LQTagLibWrapper::save(bool force) {
     const QFileInfo place(path_);
     const QString copy =
         u"%1/.%2"_s.arg(place.path(), place.fileName()); // hidden: no scan takes it for a song
-    QFile::remove(copy);
-    if (!QFile::copy(path_, copy))
-        return false;
+    const auto fileName = [](const QString& path) { return QFile::encodeName(path).toStdString(); };
+    if (copyFile(fileName(path_), fileName(copy)))
+        return QFile::remove(copy), false;
     bool saved = false;
     if (TagLib::FileRef file = open(copy, false); !file.isNull() && file.tag()) {
         if (writesTexts) {

@@ -1,5 +1,6 @@
 #include "UVFSStreamCache.h"
 
+#include "Base/Utils/CopyFile.h"
 #include "DirectoryTrim.h"
 #include "Storage/Module/UVFSCacheUtility.h"
 #include "UVFSEncoding.h"
@@ -78,8 +79,8 @@ public:
         std::filesystem::rename(from, to, error);
         if (error) { // another disk: nobody may see half a copy
             const auto copy = to + ".part";
-            if (std::filesystem::copy_file(from, copy, std::filesystem::copy_options::overwrite_existing,
-                                           error))
+            error = copyFile(from, copy);
+            if (!error)
                 std::filesystem::rename(copy, to, error);
             if (error)
                 return;

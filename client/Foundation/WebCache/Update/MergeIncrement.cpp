@@ -1,5 +1,6 @@
 #include "MergeIncrement.h"
 
+#include "Base/Utils/CopyFile.h"
 #include "WebCache/Files/QZVFile.h"
 
 #include <QDir>
@@ -28,7 +29,9 @@ void takeTree(const fs::path& from, const fs::path& to) {
         std::error_code error;
         fs::create_hard_link(entry.path(), place, error);
         if (error)
-            fs::copy_file(entry.path(), place);
+            error = copyFile(entry.path(), place);
+        if (error)
+            throw fs::filesystem_error("copy", entry.path(), place, error);
     }
 }
 
