@@ -74,6 +74,13 @@ TagLib::Tag* unicodeTag(TagLib::File* file) {
     return dynamic_cast<TagLib::RIFF::WAV::File*>(file) ? nullptr : file->tag();
 }
 
+// Of a WAVE file's two tags TagLib shows one alone, also when it is empty.
+TagLib::String textOf(TagLib::File* file, TagLib::String (TagLib::Tag::*read)() const) {
+    const TagLib::String text = (file->tag()->*read)();
+    const auto* const wave = dynamic_cast<TagLib::RIFF::WAV::File*>(file);
+    return text.isEmpty() && wave && wave->hasInfoTag() ? (wave->InfoTag()->*read)() : text;
+}
+
 TagLib::String::Type encodingOf(const TagLib::ID3v2::Frame* frame) {
     if (const auto* const comment = dynamic_cast<const TagLib::ID3v2::CommentsFrame*>(frame))
         return comment->textEncoding();
@@ -158,7 +165,7 @@ void LQTagLibWrapper::readFile() {
     QByteArray sample;
     Source* source = sources_;
     for (const Field& field : fields) {
-        const TagLib::String text = (file.tag()->*field.read)();
+        const TagLib::String text = textOf(file.file(), field.read);
         if (saysWhatItIs(file.file(), field, text))
             *source = {{}, QString::fromStdWString(text.toWString())};
         else

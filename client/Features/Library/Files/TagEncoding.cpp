@@ -12,12 +12,10 @@ bool isUtf8(const QByteArray& text) {
     return !TagEncoding::decode(text, u"UTF-8"_s).isNull();
 }
 
-bool isHigh(char byte) {
-    return static_cast<unsigned char>(byte) >= 0xA1;
-}
-
 // Chinese texts of two bytes a letter, without a single letter of a Western set between them.
-bool isInHighPairs(const QByteArray& text) {
+// Those of the first set begin at A1; what came later, as most traditional letters, at 80.
+bool isInHighPairs(const QByteArray& text, unsigned char lowest = 0xA1) {
+    const auto isHigh = [lowest](char byte) { return static_cast<unsigned char>(byte) >= lowest; };
     for (qsizetype i = 0; i < text.size(); ++i) {
         if (static_cast<unsigned char>(text[i]) < 0x80)
             continue;
@@ -60,11 +58,18 @@ QString TagEncoding::detect(const QByteArray& texts) {
     const QString answer = ask(texts);
     if (answer == "GB2312"_L1 || answer == "GBK"_L1)
         return u"GB18030"_s;
+    // Latin-1 has no letters from 80 to 9F.
+    const bool isLatin = std::ranges::none_of(texts, [](char byte) {
+        return static_cast<unsigned char>(byte) >= 0x80 && static_cast<unsigned char>(byte) < 0xA0;
+    });
     // Few letters are too little for the detector: it then names whatever has them.
     const bool isGuess =
         answer.isEmpty() || answer == "UTF-8"_L1 || answer == "ASCII"_L1 || answer.startsWith("IBM"_L1);
-    if ((isGuess || answer.startsWith("ISO-8859-"_L1) || answer.startsWith("MAC-"_L1)) &&
-        isInHighPairs(texts))
+    if ((isGuess || answer.startsWith("ISO-8859-"_L1) || answer.startsWith("MAC-"_L1) ||
+         answer == "WINDOWS-1252"_L1 || answer == "WINDOWS-1253"_L1) &&
+        isInHighPairs(texts, 0x80))
+        return u"GB18030"_s;
+    if (isGuess && !isLatin && !TagEncoding::decode(texts, u"GB18030"_s).isNull())
         return u"GB18030"_s;
     return isGuess ? u"ISO-8859-1"_s : answer;
 }

@@ -75,6 +75,9 @@ TEST(TagsTest, FindsTheCharacterSetOfOldTags) {
     } cases[] = {{"GB18030", "夜曲夜曲夜曲周杰伦周杰伦周杰伦"},
                  {"GB18030", "爱爱爱王菲王菲王菲"}, // too short for the detector
                  {"GB18030", "晴天晴天晴天JayJayJay"},
+                 {"GB18030", "普通朋友普通朋友普通朋友陶喆陶喆陶喆"}, // letters beyond the first set
+                 {"GB18030", "龍捲風龍捲風龍捲風周杰倫周杰倫周杰倫"},
+                 {"GB18030", "吻別吻別吻別張學友張學友張學友"},
                  {"UTF-8", "夜曲夜曲夜曲"},
                  {"Big5", "後來後來後來劉若英劉若英劉若英"},
                  {"Shift_JIS", "さくらさくらさくらいきものがかり"},
@@ -120,6 +123,14 @@ TEST(TagsTest, ReadsTextsThatDontSayWhatTheyAre) {
         addTitle(path, TagLib::String(text.toStdString(), TagLib::String::UTF8), TagLib::String::UTF16);
         EXPECT_EQ(titleOf(path), text);
     }
+}
+
+TEST(TagsTest, ReadsBothTagsOfWaveFiles) {
+    LQTagLibWrapper tags(
+        QString::fromStdString(test::soundFile("info.wav", "-metadata title=夜曲 -metadata artist=Jay", 1)));
+    tags.readFile();
+    EXPECT_EQ(tags.texts.title, "夜曲");
+    EXPECT_EQ(tags.texts.artist, "Jay");
 }
 
 TEST(TagsTest, ReadsLengthAndCoverOfEveryKind) {
