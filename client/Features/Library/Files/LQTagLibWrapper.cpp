@@ -24,6 +24,7 @@
 #include <xiphcomment.h>
 
 #include <cstdio>
+#include <mutex>
 
 using namespace Qt::StringLiterals;
 
@@ -209,9 +210,11 @@ bool LQTagLibWrapper::save(bool force) {
     const bool writesTexts = force || texts != read_ || encoding_ != originEncoding_;
     if ((!writesTexts && artwork.isNull()) || LQLocalSongEncryptor::isEncrypted(path_))
         return true;
+    static std::mutex mutex; // never two over one temporary file
+    const std::lock_guard lock(mutex);
     const QFileInfo place(path_);
-    const QString copy =
-        u"%1/.%2"_s.arg(place.path(), place.fileName()); // hidden: no scan takes it for a song
+    // Hidden: no scan takes it for a song. What a killed client left is the next one's to replace.
+    const QString copy = u"%1/.tagging.%2"_s.arg(place.path(), place.suffix());
     const auto fileName = [](const QString& path) { return QFile::encodeName(path).toStdString(); };
     if (copyFile(fileName(path_), fileName(copy)))
         return QFile::remove(copy), false;
