@@ -7,4 +7,8 @@ namespace platform {
 // few shared ones an hour's use takes 45 MiB less.
 void shareMemoryAmongThreads();
 
+// Gives free memory back to the system, which the heaps otherwise keep: after work that
+// took much of it. Off the main thread.
+void releaseFreeMemory();
+
 } // namespace platform

@@ -7,3 +7,9 @@ void platform::shareMemoryAmongThreads() {
     mallopt(M_ARENA_MAX, 4);
 #endif
 }
+
+void platform::releaseFreeMemory() {
+#ifdef __GLIBC__
+    malloc_trim(0);
+#endif
+}

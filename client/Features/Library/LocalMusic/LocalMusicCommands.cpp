@@ -7,6 +7,8 @@
 #include "Widgets/FilePanel/LQFilePanel.h"
 #include "platform/FileManager.h"
 #include "platform/Paths.h"
+#include "platform/SerialQueue.h"
+#include "platform/ThreadMemory.h"
 
 using namespace Qt::StringLiterals;
 
@@ -83,9 +85,18 @@ QVariant downloaded(const QVariantMap&) {
     return QVariantList();
 }
 
-QVariant imported(const QVariantMap& param) {
-    return LQLocalMusic::localSongsGroupBy(param.value(u"groupKey"_s).toString());
-}
+// Of thousands of songs the answer takes long to write and much memory.
+class ImportedCommand : public LQBaseHybridCommand {
+    void exec(PontelWebView& view, const QVariantMap& param) override {
+        static platform::SerialQueue queue(u"com.pelora.client-localSongsQueue"_s); // in the page's order
+        queue.async([reply = numberedReply(view, param), key = param.value(u"groupKey"_s).toString()] {
+            reply.responseSuccess(LQLocalMusic::localSongsGroupBy(key));
+            constexpr qsizetype many = 2000; // an answer of about a megabyte, and ten times that to write it
+            if (manager().localSongs().size() > many)
+                platform::releaseFreeMemory();
+        });
+    }
+};
 
 QVariant systemLibrary(const QVariantMap&) {
     QVariantList songs;
@@ -125,7 +136,7 @@ void LQLocalMusic::setDownloadingCount(std::function<qsizetype()> count) {
 void LQLocalMusic::registerLQShell() {
     LQCommandManager& commands = LQCommandManager::sharedInstance();
     commands.registerCommand<AnsweringCommand<downloaded>>(u"lqhybrid://nativeData/downloaded"_s);
-    commands.registerCommand<AnsweringCommand<imported>>(u"lqhybrid://nativeData/imported"_s);
+    commands.registerCommand<ImportedCommand>(u"lqhybrid://nativeData/imported"_s);
     commands.registerCommand<AnsweringCommand<counts>>(u"lqhybrid://localMusic/getCount"_s);
     commands.registerCommand<AnsweringCommand<systemLibrary>>(u"lqhybrid://nativeData/itunes"_s);
     commands.registerCommands<LocalMusicCommands>();
