@@ -1,5 +1,6 @@
 #include "SongFilePath.h"
 
+#include "Base/Utils/LQStringUtils.h"
 #include "Song/LQRemoteSong.h"
 #include "platform/Paths.h"
 
@@ -13,16 +14,6 @@ namespace {
 // File systems take 255 bytes; the rest is for extensions.
 constexpr int longestName = 200;
 
-QString cutToBytes(const QString& text, int bytes) {
-    QByteArray utf8 = text.toUtf8();
-    if (utf8.size() <= bytes)
-        return text;
-    while (bytes > 0 && (utf8[bytes] & 0xC0) == 0x80) // within a character
-        --bytes;
-    utf8.truncate(bytes);
-    return QString::fromUtf8(utf8);
-}
-
 } // namespace
 
 namespace SongFilePath {
@@ -33,7 +24,8 @@ QString fileName(const QString& singers, const QString& songName, const QString&
     name.replace(u'/', u'+').remove(QChar::Null);
     while (name.startsWith(u'.'))
         name.remove(0, 1);
-    return cutToBytes(name, longestName) + u'.' + (plain.match(format).hasMatch() ? format : u"mp3"_s);
+    return LQStringUtils::cutToBytes(name, longestName) + u'.' +
+           (plain.match(format).hasMatch() ? format : u"mp3"_s);
 }
 
 QString folder() {

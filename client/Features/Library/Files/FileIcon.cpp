@@ -1,5 +1,7 @@
 #include "FileIcon.h"
 
+#include "Base/Utils/LQStringUtils.h"
+
 #include <QDir>
 
 using namespace Qt::StringLiterals;
@@ -8,10 +10,14 @@ namespace {
 
 QString pathOf(const QString& file) {
     const QFileInfo info(file);
-    return u"%1/img/.icons/%2.png"_s.arg(info.path(), info.fileName());
+    return u"%1/img/.icons/%2.png"_s.arg(info.path(), FileIcon::nameFor(file));
 }
 
 } // namespace
+
+QString FileIcon::nameFor(const QString& file) {
+    return LQStringUtils::cutToBytes(QFileInfo(file).fileName(), 255 - int(sizeof ".png" - 1));
+}
 
 QImage FileIcon::read(const QString& file) {
     return QImage(pathOf(file));

@@ -2,7 +2,7 @@
 
 #include "Base/Core/LQLogFactory.h"
 #include "Base/Environment/LQServiceSettings.h"
-#include "Base/Utils/CopyFile.h"
+#include "Base/Utils/LQStringUtils.h"
 #include "FileIcon.h"
 #include "ImageFolder.h"
 #include "LQTagLibWrapper.h"
@@ -19,23 +19,16 @@ namespace {
 
 const QString flag = u"LQLocalMusic"_s;
 
-bool isSameContent(const QString& one, const QString& other) {
-    QFile a(one), b(other);
-    if (a.size() != b.size() || !a.open(QIODevice::ReadOnly) || !b.open(QIODevice::ReadOnly))
-        return false;
-    constexpr qint64 piece = 1 << 20;
-    while (!a.atEnd())
-        if (a.read(piece) != b.read(piece))
-            return false;
-    return a.error() == QFile::NoError && b.error() == QFile::NoError;
+// "song (1).mp3" for " (1)", with as much of the name as file systems take.
+QString withNumber(const QFileInfo& file, const QString& number) {
+    const QString end = u"%1.%2"_s.arg(number, file.suffix());
+    return LQStringUtils::cutToBytes(file.completeBaseName(), 255 - int(end.toUtf8().size())) + end;
 }
 
 // "song.mp3", "song (1).mp3", "song (2).mp3" ...
 QString candidate(const QString& source, int number) {
     const QFileInfo file(source);
-    const QString name =
-        number == 0 ? file.fileName()
-                    : u"%1 (%2).%3"_s.arg(file.completeBaseName(), QString::number(number), file.suffix());
+    const QString name = number == 0 ? file.fileName() : withNumber(file, u" (%1)"_s.arg(number));
     return LQLocalSongFileManager::musicDirectory() + u'/' + name;
 }
 
@@ -72,7 +65,7 @@ QByteArray LQLocalSongFileManager::readAudioFile(const QString& path, LQLocalSon
     const auto or_ = [](const QString& text, const QString& otherwise) {
         return text.trimmed().isEmpty() ? otherwise : text;
     };
-    song.songName = or_(tags.texts.title, QFileInfo(path).fileName().section(u'.', 0, 0));
+    song.songName = or_(tags.texts.title, QFileInfo(path).completeBaseName());
     song.artistName = song.singers = or_(tags.texts.artist, u"未知艺人"_s);
     song.albumName = or_(tags.texts.album, u"未知专辑"_s);
     song.length = tags.length();
@@ -98,23 +91,31 @@ LQLocalSongFileManager::Place LQLocalSongFileManager::placeFor(const QString& so
 QString LQLocalSongFileManager::placeFor(const QString& source, qint64 songId,
                                          const std::function<bool(const QString&)>& isOwn) {
     QString path = candidate(source, 0);
-    const QFileInfo file(source);
-    const QString name =
-        u"%1/%2 (%3)"_s.arg(musicDirectory(), file.completeBaseName(), QString::number(songId));
+    const QString id = u" (%1)"_s.arg(songId);
     for (int number = 0; path != source && QFile::exists(path) && !isOwn(path); ++number)
-        path = name + (number > 0 ? u" (%1)."_s.arg(number) : u"."_s) + file.suffix();
+        path = musicDirectory() + u'/' +
+               withNumber(QFileInfo(source), number > 0 ? id + u" (%1)"_s.arg(number) : id);
     return path;
 }
 
-// Not forced to the disk, which would take ten times as long as the copy: the source
-// is still there.
-bool LQLocalSongFileManager::copyIn(const QString& source, const QString& place, int slot) {
+bool LQLocalSongFileManager::isSameContent(const QString& one, const QString& other) {
+    QFile a(one), b(other);
+    if (a.size() != b.size() || !a.open(QIODevice::ReadOnly) || !b.open(QIODevice::ReadOnly))
+        return false;
+    constexpr qint64 piece = 1 << 20;
+    while (!a.atEnd())
+        if (a.read(piece) != b.read(piece))
+            return false;
+    return a.error() == QFile::NoError && b.error() == QFile::NoError;
+}
+
+bool LQLocalSongFileManager::copyIn(const QString& source, const QString& place, int slot, CopyEnd end) {
     if (source == place)
         return true;
     const std::string fresh =
         QFile::encodeName(u"%1/.importing%2"_s.arg(musicDirectory()).arg(slot)).toStdString();
     QDir().mkpath(musicDirectory());
-    std::error_code error = copyFile(QFile::encodeName(source).toStdString(), fresh);
+    std::error_code error = copyFile(QFile::encodeName(source).toStdString(), fresh, end);
     if (!error)
         std::filesystem::rename(fresh, QFile::encodeName(place).toStdString(), error);
     if (!error)
@@ -127,7 +128,7 @@ bool LQLocalSongFileManager::copyIn(const QString& source, const QString& place,
 void LQLocalSongFileManager::storePicture(LQLocalSong& song, const QByteArray& picture,
                                           const QString& source) {
     const QString folder = ImageFolder::path();
-    const QString path = folder + u'/' + QFileInfo(song.path).fileName();
+    const QString path = folder + u'/' + FileIcon::nameFor(song.path);
     const auto store = [&](const QString& target, const std::function<bool(QFile&)>& write) {
         QFile file(target);
         if (!QDir().mkpath(folder) || !file.open(QIODevice::WriteOnly) || !write(file) || !file.flush())

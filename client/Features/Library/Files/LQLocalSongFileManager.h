@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Base/Utils/CopyFile.h"
 #include "Song/LQLocalSong.h"
 
 #include <QHash>
@@ -27,7 +28,9 @@ struct Place {
 // `taken` are the places that others are about to fill, with their sources; the file's own joins them.
 Place placeFor(const QString& source, QHash<QString, QString>& taken);
 // As a whole or not at all. Several may copy at a time, each with a `slot` of its own.
-[[nodiscard]] bool copyIn(const QString& source, const QString& place, int slot = 0);
+[[nodiscard]] bool copyIn(const QString& source, const QString& place, int slot = 0,
+                          CopyEnd end = CopyEnd::Written);
+bool isSameContent(const QString& one, const QString& other);
 // Where a downloaded song goes. `isOwn` says whether it may overwrite a file that is
 // there; another one stays, and the song's number goes into its name.
 QString placeFor(const QString& source, qint64 songId, const std::function<bool(const QString& path)>& isOwn);

@@ -43,7 +43,8 @@ int copyContent(int from, int to, off_t size) {
 
 } // namespace
 
-std::error_code copyFile(const std::filesystem::path& source, const std::filesystem::path& target) {
+std::error_code copyFile(const std::filesystem::path& source, const std::filesystem::path& target,
+                         CopyEnd end) {
     const auto error = [](int code) { return std::error_code(code, std::generic_category()); };
     struct stat status {};
     if (stat(source.c_str(), &status) != 0)
@@ -55,6 +56,8 @@ std::error_code copyFile(const std::filesystem::path& source, const std::filesys
     if (!code) {
         const int to = open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, status.st_mode & 0777);
         code = to < 0 ? errno : copyContent(from, to, status.st_size);
+        if (!code && end == CopyEnd::OnDisk && fsync(to) != 0)
+            code = errno;
         if (to >= 0 && close(to) != 0 && !code) // some disks tell only now
             code = errno;
     }

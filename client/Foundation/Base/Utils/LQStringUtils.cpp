@@ -39,4 +39,14 @@ QString SHA256Value(const QString& text) {
     return digest(text, QCryptographicHash::Sha256);
 }
 
+QString cutToBytes(const QString& text, int bytes) {
+    QByteArray utf8 = text.toUtf8();
+    if (utf8.size() <= bytes)
+        return text;
+    while (bytes > 0 && (utf8[bytes] & 0xC0) == 0x80) // within a character
+        --bytes;
+    utf8.truncate(bytes);
+    return QString::fromUtf8(utf8);
+}
+
 } // namespace LQStringUtils

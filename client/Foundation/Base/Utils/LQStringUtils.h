@@ -20,4 +20,7 @@ QString trim(const QVariant& value);
 QString MD5Value(const QString& text);
 QString SHA256Value(const QString& text);
 
+// The longest beginning that takes no more bytes in UTF-8 and ends with a whole character.
+QString cutToBytes(const QString& text, int bytes);
+
 } // namespace LQStringUtils
