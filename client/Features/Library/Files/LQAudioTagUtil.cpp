@@ -8,6 +8,8 @@
 #include "platform/MainThread.h"
 #include "platform/SerialQueue.h"
 
+#include <QFile>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -26,25 +28,61 @@ void fetch(const QString& address, double side, const std::function<void(const Q
     });
 }
 
+struct Names {
+    QString path, title, artist, album, cover;
+};
+
+void write(const Names& names, const QImage& cover) {
+    if (!QFile::exists(names.path)) // deleted while it waited
+        return;
+    FileIcon::set(names.path, cover);
+    LQTagLibWrapper file(names.path);
+    file.readFile();
+    file.texts.title = names.title;
+    file.texts.artist = names.artist;
+    file.texts.album = names.album;
+    file.artwork = cover;
+    if (!file.save())
+        qWarning() << "LQLocalMusic: no tags written to" << names.path;
+}
+
+// Files can come faster than they are written: of those that wait, only a few have their
+// covers in memory. Main thread.
+QList<Names> waiting;
+int underWay = 0;
+
+void writeNext() {
+    constexpr int atOnce = 4;
+    static platform::SerialQueue queue(u"com.pelora.audiotag.handleiconQueue"_s);
+    while (underWay < atOnce && !waiting.isEmpty()) {
+        ++underWay;
+        const Names names = waiting.takeFirst();
+        fetch(names.cover, 300, [names](const QImage& cover) {
+            queue.async([names, cover] {
+                write(names, cover);
+                platform::runOnMainThread([] {
+                    --underWay;
+                    writeNext();
+                });
+            });
+        });
+    }
+}
+
 } // namespace
 
 void LQAudioTagUtil::writeTagToAudioFile(const QString& path, const LQSong& song) {
-    const auto write = [path, title = song.songName, artist = song.artistName,
-                        album = song.albumName](const QImage& cover) {
-        FileIcon::set(path, cover);
-        LQTagLibWrapper file(path);
-        file.readFile();
-        file.texts.title = title;
-        file.texts.artist = artist;
-        file.texts.album = album;
-        file.artwork = cover;
-        if (!file.save())
-            qWarning() << "LQLocalMusic: no tags written to" << path;
-    };
-    fetch(song.albumLogo, 300, [write](const QImage& cover) {
-        static platform::SerialQueue queue(u"com.pelora.audiotag.handleiconQueue"_s);
-        queue.async([write, cover] { write(cover); });
+    const Names names{path, song.songName, song.artistName, song.albumName, song.albumLogo};
+    platform::runOnMainThread([names] {
+        waiting << names;
+        writeNext();
     });
+}
+
+bool LQAudioTagUtil::leaveRest() {
+    const bool isAny = underWay > 0 || !waiting.isEmpty();
+    waiting.clear();
+    return isAny;
 }
 
 void LQAudioTagUtil::prefetchCovers(const QString& albumLogo) {
