@@ -68,6 +68,12 @@ void inParallel(qsizetype count, const std::function<void(qsizetype index, int w
         });
 }
 
+// On a full disk the database's log can't grow, and deleting songs is how a listener makes room.
+bool makeRoomInDatabase() {
+    auto answer = musicDatabase().execQuery(u"pragma wal_checkpoint(truncate)"_s).resultSet;
+    return answer.next() && answer.longForColumnIndex(0) == 0; // 1: others are reading
+}
+
 void announce(const QString& operation, const QVariantList& songs) {
     onMainThread([=] {
         platform::NotificationCenter::defaultCenter().post(
@@ -374,7 +380,8 @@ void LQLocalSongManager::migrateDownloadSongs(
 void LQLocalSongManager::deleteAudioWithSongs(const Songs& songs) {
     QVariantList removed;
     for (const Song& song : songs) {
-        if (LQLocalSongDBInterface::deleteLocalSong(*song)) {
+        if (LQLocalSongDBInterface::deleteLocalSong(*song) ||
+            (makeRoomInDatabase() && LQLocalSongDBInterface::deleteLocalSong(*song))) {
             LQLocalSongFileManager::deleteSongFile(*song);
             removed << song->toH5Dictionary();
         } else {
@@ -384,13 +391,15 @@ void LQLocalSongManager::deleteAudioWithSongs(const Songs& songs) {
     }
     reload();
     announce(u"remove"_s, removed);
+    if (removed.size() < songs.size())
+        onMainThread([failed = songs.size() - removed.size()] { toast(u"%1首歌曲删除失败"_s.arg(failed)); });
 }
 
-// Songs that were downloaded before files got their covers.
+// Songs that were downloaded before files got their covers, or whose covers had to wait when
+// the application ended.
 void LQLocalSongManager::repairIcons() {
-    const int before = cancelled_;
     for (const Song& song : localSongs()) {
-        if (cancelled_ != before)
+        if (isEnding_)
             return;
         if (song->songId <= 0 || !FileIcon::isDefault(song->path))
             continue;
