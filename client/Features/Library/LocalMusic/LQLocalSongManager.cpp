@@ -239,18 +239,27 @@ LQLocalSongManager::importFiles(const QStringList& paths, int cancelledBefore,
     QList<Place> places;
     QList<Imported> songs(paths.size());
     QHash<QString, Song> fresh; // by path: two of the files may be one recording
+    Songs gone;                 // whose files are: what comes in their place is another song
     for (const QString& path : paths) {
         begin(path); // comparing it with one of that name takes its time, too
         const Place place = placeFor(path, taken);
         Imported& import = songs[places.size()];
         places << place;
-        if (place.path.isNull() || (import.song = localSongByPath(place.path)) ||
-            (import.song = fresh.value(place.path)))
+        if (place.path.isNull() || (import.song = fresh.value(place.path)))
             continue;
+        if (const Song known = localSongByPath(place.path); known && place.wasThere) {
+            import.song = known;
+            continue;
+        } else if (known) {
+            gone << known;
+        }
         import.song = std::make_shared<LQLocalSong>();
         import.isNew = true;
         fresh.insert(place.path, import.song);
     }
+
+    if (!gone.isEmpty())
+        deleteAudioWithSongs(gone);
 
     // Copying and reading are what takes the time.
     inParallel(paths.size(), [&](qsizetype i, int worker) {
@@ -292,7 +301,8 @@ void LQLocalSongManager::importFromMusicDirectory() {
         QStringList paths = LQLocalSongFileManager::audioFilesIn(platform::paths::music(), true);
         paths.removeIf([this](const QString& path) {
             QHash<QString, QString> none;
-            return localSongByPath(LQLocalSongFileManager::placeFor(path, none).path) != nullptr;
+            const auto place = LQLocalSongFileManager::placeFor(path, none);
+            return place.wasThere && localSongByPath(place.path);
         });
         platform::runOnMainThread([this, paths] {
             if (paths.isEmpty())
