@@ -337,10 +337,12 @@ LQLocalSongManager::Song LQLocalSongManager::addDownload(const LQSong& remote, c
     const std::lock_guard one(importing_);
     const auto isOwn = [&](const QString& path) {
         const Song there = localSongByPath(path);
-        return there && there->songId == remote.songId;
+        // Without a song it may be the copy that a killed client left.
+        return there ? there->songId == remote.songId
+                     : LQLocalSongFileManager::isSameContent(path, sourcePath);
     };
     const QString place = LQLocalSongFileManager::placeFor(sourcePath, remote.songId, isOwn);
-    if (!LQLocalSongFileManager::copyIn(sourcePath, place)) {
+    if (!LQLocalSongFileManager::copyIn(sourcePath, place, 0, CopyEnd::OnDisk)) {
         LQLog(flag, u"导入下载文件操作挂掉了"_s);
         return nullptr;
     }
