@@ -45,8 +45,13 @@ void migratePlaylist(UlvoDB& database, const LQMigration::QueueImport& importQue
         });
 }
 
-QList<LQLocalSongManager::Download> downloadsIn(UlvoDB& database) {
+struct Earlier {
     QList<LQLocalSongManager::Download> downloads;
+    QStringList files; // of songs that the service has no number for
+};
+
+Earlier songsIn(UlvoDB& database) {
+    Earlier songs;
     auto rows = database.execQuery(u"select songDetail, localPath from local_music"_s).resultSet;
     while (rows.next()) {
         const QVariantMap record = mapIn(rows.stringForColumnIndex(0));
@@ -54,17 +59,22 @@ QList<LQLocalSongManager::Download> downloadsIn(UlvoDB& database) {
         if (QFile::exists(finished.remove(u".tmp"_s)))
             path = finished;
         const auto song = std::make_shared<LQRemoteSong>(record);
+        if (record.isEmpty())
+            continue;
+        if (song->songId <= 0 && LQLocalSongFileManager::isAllowed(path))
+            songs.files << path;
         // Those that an interrupted import has brought over are here already.
-        if (!record.isEmpty() && !LQLocalSongManager::sharedInstance().isLocalSongBySongId(song->songId))
-            downloads << std::pair(song, path);
+        else if (song->songId > 0 && !LQLocalSongManager::sharedInstance().isLocalSongBySongId(song->songId))
+            songs.downloads << std::pair(song, path);
     }
-    return downloads;
+    return songs;
 }
 
 void migrateLocalSongs(UlvoDB database, const std::function<void()>& completion) {
     const auto count = std::make_shared<int>(0);
+    const Earlier songs = songsIn(database);
     LQLocalSongManager::sharedInstance().migrateDownloadSongs(
-        downloadsIn(database),
+        songs.downloads,
         [count](const LQLocalSongManager::Download& download, const QString& path) {
             if (path.isNull())
                 return;
@@ -72,10 +82,9 @@ void migrateLocalSongs(UlvoDB database, const std::function<void()>& completion)
             if (download.second != path)
                 QFile::remove(download.second);
         },
-        [count, completion] {
+        [count, completion, files = songs.files] {
             LQStatistics::commitEvent(u"migrate-localmusic"_s, {{u"count"_s, *count}});
-            completion();
-            LQLocalSongManager::sharedInstance().scanDiskRecovery();
+            LQLocalSongManager::sharedInstance().scanDiskRecovery(files, completion);
         });
 }
 

@@ -16,6 +16,7 @@
 #include "platform/MainThread.h"
 #include "platform/NotificationCenter.h"
 #include "platform/Paths.h"
+#include "platform/ThreadMemory.h"
 #include "platform/UserDefaults.h"
 
 #include <QFile>
@@ -28,6 +29,7 @@ using namespace std::chrono_literals;
 namespace {
 
 const QString flag = u"LQLocalMusic"_s;
+const QString iconsRepaired = u"local-id3-compensate"_s; // in the user defaults
 
 void toast(const QString& message) {
     LQShell::sharedInstance().exec(u"lqcommand://system/toast"_s, {{u"message"_s, message}});
@@ -94,7 +96,7 @@ struct LQLocalSongManager::Import {
     QStringList paths;
     Completion completion;
     std::shared_ptr<ImportProgress> progress;
-    int cancelledBefore = 0;
+    std::atomic<bool> isCancelled = false;
 };
 
 LQLocalSongManager& LQLocalSongManager::sharedInstance() {
@@ -108,30 +110,24 @@ LQLocalSongManager::LQLocalSongManager()
     reload();
 }
 
-LQLocalSongManager::~LQLocalSongManager() {
-    stop();
-}
-
 // What is under way ends with the song that it is at.
-void LQLocalSongManager::stop() {
+LQLocalSongManager::~LQLocalSongManager() {
     isEnding_ = true;
-    ++cancelled_;
 }
 
 void LQLocalSongManager::setup() {
     auto& lifecycle = platform::ApplicationLifecycle::instance();
-    QObject::connect(&lifecycle, &platform::ApplicationLifecycle::willTerminate, &lifecycle,
-                     [this] { stop(); });
+    QObject::connect(&lifecycle, &platform::ApplicationLifecycle::willTerminate, &lifecycle, [this] {
+        isEnding_ = true;
+        if (LQAudioTagUtil::leaveRest())
+            platform::UserDefaults::standard().remove(iconsRepaired);
+    });
     recoveryQueue_.async([this] {
         if (LQDBManager::sharedInstance().repair())
             reload();
     });
-    auto& defaults = platform::UserDefaults::standard();
-    const QString done = u"local-id3-compensate"_s;
-    if (defaults.value(done).toBool())
-        return;
-    defaults.setValue(done, true);
-    recoveryQueue_.async([this] { repairIcons(); });
+    if (!platform::UserDefaults::standard().value(iconsRepaired).toBool())
+        recoveryQueue_.async([this] { repairIcons(); });
 }
 
 std::shared_ptr<const LQLocalSongManager::Index> LQLocalSongManager::index() const {
@@ -183,10 +179,9 @@ void LQLocalSongManager::importAudioFiles(const QStringList& paths, Completion c
         else
             LQLog(flag, u"不支持导入该类型 : "_s + QFileInfo(path).fileName());
     if (import->paths.isEmpty())
-        return;
+        return paths.isEmpty() ? void() : toast(u"不支持导入该类型"_s);
     import->completion = std::move(completion);
-    import->cancelledBefore = cancelled_;
-    const auto cancel = [this] { ++cancelled_; };
+    const auto cancel = [import] { import->isCancelled = true; };
     import->progress = ImportProgress::begin(import->paths.size(), cancel);
     importQueue_.async([this, import] { run(import); });
 }
@@ -203,11 +198,11 @@ void LQLocalSongManager::run(const std::shared_ptr<Import>& import) {
     QVariantList added;
     // The last first: lists show the newest song above, and then have the files' order.
     QStringList paths(import->paths.crbegin(), import->paths.crend());
-    while (!paths.isEmpty() && cancelled_ == import->cancelledBefore) {
+    const auto isOver = [&] { return isEnding_ || import->isCancelled; };
+    while (!paths.isEmpty() && !isOver()) {
         const QStringList next = takeSome(paths);
-        for (const auto& [song, isNew] : importFiles(next, import->cancelledBefore, [&](const QString& path) {
-                 import->progress->setImportingSong(path);
-             })) {
+        for (const auto& [song, isNew] : importFiles(
+                 next, isOver, [&](const QString& path) { import->progress->setImportingSong(path); })) {
             if (song)
                 imported << song;
             if (isNew)
@@ -219,19 +214,22 @@ void LQLocalSongManager::run(const std::shared_ptr<Import>& import) {
     std::ranges::reverse(added);
     if (!imported.isEmpty())
         reload();
-    platform::runOnMainThread([import, imported, added] {
+    const qsizetype failed = isOver() ? 0 : import->paths.size() - imported.size();
+    platform::runOnMainThread([import, imported, added, failed] {
         import->progress->end();
+        const QString failure = failed > 0 ? u"%1首导入失败"_s.arg(failed) : QString();
         if (imported.isEmpty())
-            return;
+            return failed > 0 ? toast(failure) : void();
         announce(u"add"_s, added);
-        toast(u"成功导入%1首歌曲"_s.arg(imported.size()));
+        toast(u"成功导入%1首歌曲"_s.arg(imported.size()) + (failed > 0 ? u'，' + failure : QString()));
         if (import->completion)
             import->completion(imported);
     });
+    platform::releaseFreeMemory();
 }
 
 QList<LQLocalSongManager::Imported>
-LQLocalSongManager::importFiles(const QStringList& paths, int cancelledBefore,
+LQLocalSongManager::importFiles(const QStringList& paths, const std::function<bool()>& isOver,
                                 const std::function<void(const QString&)>& begin) {
     using namespace LQLocalSongFileManager;
     const std::lock_guard one(importing_);
@@ -264,7 +262,7 @@ LQLocalSongManager::importFiles(const QStringList& paths, int cancelledBefore,
     // Copying and reading are what takes the time.
     inParallel(paths.size(), [&](qsizetype i, int worker) {
         const Imported& import = songs.at(i);
-        if (!import.isNew || cancelled_ != cancelledBefore)
+        if (!import.isNew || isOver())
             return;
         begin(paths[i]);
         if (!places[i].wasThere && !copyIn(paths[i], places[i].path, worker))
@@ -313,18 +311,23 @@ void LQLocalSongManager::importFromMusicDirectory() {
     });
 }
 
-void LQLocalSongManager::scanDiskRecovery() {
-    recoveryQueue_.async([this, before = int(cancelled_)] {
+void LQLocalSongManager::scanDiskRecovery(const QStringList& others,
+                                          const std::function<void()>& completion) {
+    recoveryQueue_.async([=, this] {
         QVariantList added;
         QStringList paths = LQLocalSongFileManager::audioFilesIn(LQLocalSongFileManager::musicDirectory());
         paths.removeIf([this](const QString& path) { return localSongByPath(path) != nullptr; });
-        while (!paths.isEmpty() && cancelled_ == before)
-            for (const auto& [song, isNew] : importFiles(takeSome(paths), before, [](const QString&) {}))
+        paths << others;
+        const auto isOver = [this] { return bool(isEnding_); };
+        while (!paths.isEmpty() && !isOver())
+            for (const auto& [song, isNew] : importFiles(takeSome(paths), isOver, [](const QString&) {}))
                 if (isNew)
                     added << song->toH5Dictionary();
         LQStatistics::commitEvent(u"scandisk-recovery"_s, {{u"count"_s, added.size()}});
         reload();
         announce(u"add"_s, added);
+        if (completion && !isOver())
+            completion();
     });
 }
 
@@ -418,4 +421,5 @@ void LQLocalSongManager::repairIcons() {
         LQAudioTagUtil::writeTagToAudioFile(song->path, *song);
         std::this_thread::sleep_for(500ms);
     }
+    platform::UserDefaults::standard().setValue(iconsRepaired, true);
 }

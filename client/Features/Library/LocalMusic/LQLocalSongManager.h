@@ -41,8 +41,9 @@ public:
     void importAudioWithDirectory(const QString& path, Completion completion = {}); // not its subfolders
     // What lies in the user's Music folder and isn't here yet.
     void importFromMusicDirectory();
-    // Files of the music folder that no song stands for; without a window.
-    void scanDiskRecovery();
+    // Files of the music folder that no song stands for, and some from elsewhere; without a
+    // window. When the application ends before all are done, there is no completion.
+    void scanDiskRecovery(const QStringList& others = {}, const std::function<void()>& completion = {});
 
     // A finished download, on the calling thread. The source file stays.
     bool importDownloadSong(const std::shared_ptr<LQSong>& song, const QString& sourcePath);
@@ -64,15 +65,14 @@ private:
     LQLocalSongManager();
     std::shared_ptr<const Index> index() const;
     void reload();
-    void stop();
     void run(const std::shared_ptr<Import>& import);
     struct Imported {
         Song song; // null: the file or its row couldn't be stored
         bool isNew = false;
     };
     // Tells of each file that it begins with, on some thread; leaves out the rest once
-    // the import is cancelled.
-    QList<Imported> importFiles(const QStringList& paths, int cancelledBefore,
+    // `isOver` says so.
+    QList<Imported> importFiles(const QStringList& paths, const std::function<bool()>& isOver,
                                 const std::function<void(const QString& path)>& begin);
     Song addDownload(const LQSong& song, const QString& sourcePath);
     void repairIcons();
@@ -81,8 +81,7 @@ private:
     std::shared_ptr<const Index> index_; // replaced as a whole
     QHash<QString, Song> added_;         // by path, since the index was made
     std::mutex reloading_;
-    std::mutex importing_;           // who looks for a file's song adds it before anyone else looks
-    std::atomic<int> cancelled_ = 0; // how often; an import ends when it has changed
+    std::mutex importing_; // who looks for a file's song adds it before anyone else looks
     std::atomic<bool> isEnding_ = false;
     platform::SerialQueue importQueue_, recoveryQueue_;
 };

@@ -52,8 +52,10 @@ TEST(MigrationTest, TakesOverWhatAnEarlierClientPlayedAndDownloaded) {
     const QString music = LQLocalSongFileManager::musicDirectory();
     QDir().mkpath(music + "/system");
     QDir().mkpath(music + "/downloads");
-    const QString first = music + "/downloads/first.mp3", missing = music + "/downloads/missing.mp3";
+    const QString first = music + "/downloads/first.mp3", missing = music + "/downloads/missing.mp3",
+                  unnumbered = music + "/downloads/unnumbered.mp3";
     QFile::copy(QString::fromStdString(test::soundFile("a.mp3", "", 2)), first);
+    QFile::copy(QString::fromStdString(test::soundFile("b.mp3", "", 3)), unnumbered);
     {
         UlvoDB db(music + "/system/pl_data.db", 1);
         const QString queue =
@@ -66,6 +68,7 @@ TEST(MigrationTest, TakesOverWhatAnEarlierClientPlayedAndDownloaded) {
                  {"insert into global_config values('PLAY_QUEUE_SNAPSHOT_INDEX', ?)", {R"({"index": 1})"}},
                  {"insert into local_music values(?, ?)", {record(5), first + ".tmp"}},
                  {"insert into local_music values(?, ?)", {record(6), missing}},
+                 {"insert into local_music values(?, ?)", {R"({"songName": "Song"})", unnumbered}},
                  {"insert into local_music values('no json', ?)", {first}}})
             ASSERT_FALSE(db.execUpdate(sql, values).error);
     }
@@ -88,6 +91,7 @@ TEST(MigrationTest, TakesOverWhatAnEarlierClientPlayedAndDownloaded) {
     EXPECT_EQ(song->path, music + "/first.mp3");
     EXPECT_FALSE(QFile::exists(first));
     EXPECT_FALSE(LQLocalMusic::isLocalSongBySongId(6));
+    EXPECT_TRUE(LQLocalSongManager::sharedInstance().localSongByPath(music + "/unnumbered.mp3"));
     played.clear();
     LQMigration::migrate(queue);
     EXPECT_TRUE(played.isEmpty());

@@ -9,6 +9,7 @@
 #include "Library/LocalMusic/LQITunesMusicManager.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
 #include "SampleFiles.h"
+#include "Shell/Command/LQCommandManager.h"
 #include "Shell/LQShell.h"
 #include "Song/LQRemoteSong.h"
 #include "Widgets/Button/LQButton.h"
@@ -80,6 +81,17 @@ struct LocalMusicTest : Test {
     }
 };
 
+// What the listener is told.
+QStringList toasts;
+
+class ToastCommand : public LQFunctionRouteCommand {
+public:
+    ToastCommand()
+        : LQFunctionRouteCommand("lqcommand", {{"system/toast", [](const QVariantMap& param) {
+                                                    toasts << param["message"].toString();
+                                                }}}) {}
+};
+
 } // namespace
 
 TEST_F(LocalMusicTest, TwoRecordingsOfOneNameAreTwoSongs) {
@@ -141,6 +153,60 @@ TEST_F(LocalMusicTest, AFullDiskLeavesNeitherRowNorFile) {
     EXPECT_EQ(import({song}).songs.size(), 1);
 }
 
+TEST_F(LocalMusicTest, SaysWhatDidNotComeIn) {
+    LQCommandManager::sharedInstance().registerCommands<ToastCommand>();
+    const QString song = place(sound("one.mp3"), "a.mp3");
+    const std::pair<QStringList, QString> cases[] = {
+        {{song}, "成功导入1首歌曲"},
+        {{song, folder.filePath("missing.mp3")}, "成功导入1首歌曲，1首导入失败"},
+        {{folder.filePath("missing.mp3")}, "1首导入失败"},
+        {{folder.filePath("song.ogg")}, "不支持导入该类型"}};
+    for (const auto& [paths, message] : cases) {
+        toasts.clear();
+        import(paths);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !toasts.isEmpty(); }, 10'000));
+        EXPECT_EQ(toasts, QStringList(message));
+    }
+}
+
+TEST_F(LocalMusicTest, SongsCanBeDeletedOnAFullDisk) {
+    const auto songs = import({place(sound("one.mp3"), "a.mp3")}).songs;
+    ASSERT_EQ(songs.size(), 1);
+    const qint64 log = QFileInfo(LQDBManager::dbPath() + "-wal").size();
+    ASSERT_GT(log, 0);
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit full{rlim_t(std::max(log, QFileInfo(LQDBManager::dbPath()).size())), before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    manager.deleteAudioWithSongs(songs);
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(files(), QStringList());
+    EXPECT_TRUE(manager.localSongs().isEmpty());
+}
+
+TEST_F(LocalMusicTest, AFileThatHasGoneComesBack) {
+    const QString first = place(sound("one.mp3"), "a.mp3"), other = place(sound("two.mp3", 3), "other/a.mp3");
+    auto songs = import({first}).songs;
+    for (const QString& source : {first, other}) {
+        ASSERT_EQ(songs.size(), 1);
+        ASSERT_TRUE(QFile::remove(songs[0]->path));
+        songs = import({source}).songs;
+        EXPECT_EQ(files(), QStringList("a.mp3"));
+        EXPECT_EQ(manager.localSongs(), songs);
+    }
+}
+
+TEST_F(LocalMusicTest, NamesStayRecognisableAndFit) {
+    const QString longName = QString(83, u'夜') + ".mp3"; // 253 bytes
+    const QStringList paths{place(sound("one.mp3"), "01. 夜曲.mp3"), place(sound("one.mp3"), longName),
+                            place(sound("two.mp3", 3), "other/" + longName)};
+    const auto songs = import(paths).songs;
+    ASSERT_EQ(songs.size(), 3);
+    EXPECT_EQ(songs[0]->songName, "01. 夜曲");
+    EXPECT_EQ(QFileInfo(songs[1]->path).fileName(), QString(82, u'夜') + " (1).mp3");
+}
+
 TEST_F(LocalMusicTest, CancellingKeepsWhatIsInAlready) {
     QStringList paths;
     for (int i = 0; i < 200; ++i)
@@ -159,6 +225,21 @@ TEST_F(LocalMusicTest, CancellingKeepsWhatIsInAlready) {
     EXPECT_LT(manager.localSongs().size(), paths.size());
     ASSERT_EQ(announced.size(), 1);
     EXPECT_EQ(announced[0]["songs"].toList().size(), manager.localSongs().size());
+}
+
+TEST_F(LocalMusicTest, CancellingAnImportLeavesTheSearchAlone) {
+    QDir().mkpath(LQLocalSongFileManager::musicDirectory());
+    constexpr int count = 300;
+    for (int i = 0; i < count; ++i)
+        ASSERT_TRUE(QFile::copy(sound("one.mp3"),
+                                QString("%1/%2.mp3").arg(LQLocalSongFileManager::musicDirectory()).arg(i)));
+    bool completed = false;
+    manager.scanDiskRecovery({}, [&] { completed = true; });
+    manager.importAudioFiles({place(sound("two.mp3", 3), "b.mp3")});
+    QApplication::activeModalWidget()->findChild<LQButton*>()->click();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return completed; }, 20'000));
+    EXPECT_GE(manager.localSongs().size(), count);
+    EXPECT_TRUE(QTest::qWaitFor([] { return !QApplication::activeModalWidget(); }, 10'000));
 }
 
 TEST_F(LocalMusicTest, FindsWhatLiesInTheMusicFolderAlready) {
@@ -199,6 +280,29 @@ TEST_F(LocalMusicTest, ADownloadedSongOverwritesOnlyItself) {
     EXPECT_FALSE(LQLocalMusic::isLocalSongBySongId(7));
     ASSERT_EQ(announced.size(), 1);
     EXPECT_EQ(announced[0]["operation"], "remove");
+}
+
+TEST_F(LocalMusicTest, ADownloadTakesTheCopyThatAKilledClientLeft) {
+    const QString source = place(sound("one.mp3"), "Seven.mp3");
+    QDir().mkpath(LQLocalSongFileManager::musicDirectory());
+    ASSERT_TRUE(QFile::copy(source, LQLocalSongFileManager::musicDirectory() + "/Seven.mp3"));
+    ASSERT_TRUE(LQLocalMusic::importDownloadSong(remoteSong(7), source));
+    EXPECT_EQ(QDir(LQLocalSongFileManager::musicDirectory()).entryList(QDir::Files),
+              QStringList("Seven.mp3"));
+}
+
+TEST_F(LocalMusicTest, ManyDownloadsAllGetTheirNames) {
+    const QString source = place(sound("one.mp3"), "Seven.mp3");
+    for (int songId = 1; songId <= 10; ++songId)
+        ASSERT_TRUE(LQLocalMusic::importDownloadSong(remoteSong(songId), source));
+    for (const auto& song : manager.localSongs())
+        EXPECT_TRUE(QTest::qWaitFor(
+            [&] {
+                LQTagLibWrapper tags(song->path);
+                tags.readFile();
+                return tags.texts.title == "Seven";
+            },
+            10'000));
 }
 
 TEST_F(LocalMusicTest, AnOfflineSongIsScrambledAndStaysSo) {
