@@ -139,7 +139,7 @@ void WebPackages::sendArchive(const httplib::Request& request, httplib::Response
             std::erase_if(files, [&](const auto& file) { return !changed.contains(file.first); });
         }
     }
-    const std::string archive = packages::zip(packages::package(files, mappingUrl, removed));
+    const std::string archive = packages::zip(packages::package(files, mappingUrl, removed, seq));
     if (isPicture)
         service_.send(request, response, packages::hideInPicture(archive, unsigned(seq)), "image/png");
     else

@@ -106,14 +106,16 @@ std::string hideInPicture(const std::string& archive, unsigned long long seq) {
     return "\x89PNG\r\n\x1a\n" + bigEndian(data.size() - 4) + data + bigEndian(checksum);
 }
 
-Files package(Files files, const std::string& mappingUrl, const std::vector<std::string>& removed) {
+Files package(Files files, const std::string& mappingUrl, const std::vector<std::string>& removed, int seq) {
     QJsonArray names;
     for (const auto& name : removed)
         names.append(text(name));
-    const std::string list = signedList(files);
-    files["app-res.gsc"] = list;
-    files["app-info.gsc"] =
-        json({{QStringLiteral("mappingUrl"), text(mappingUrl)}, {QStringLiteral("removedRes"), names}});
+    QJsonObject info{{QStringLiteral("mappingUrl"), text(mappingUrl)}, {QStringLiteral("removedRes"), names}};
+    if (seq != 0)
+        info.insert(QStringLiteral("seq"), seq);
+    const Files pages = files;
+    files["app-info.gsc"] = json(info);
+    files["app-res.gsc"] = signedList(seq != 0 ? files : pages);
     return files;
 }
 
@@ -132,7 +134,7 @@ std::string preload(const std::map<std::string, App>& apps) {
         newest = std::max(newest, app.seq);
         rules.insert(text(app.mappingUrl), QJsonObject{{QStringLiteral("*"), text(name)}});
         records.insert(text(name), QJsonDocument::fromJson(QByteArray::fromStdString(record(app))).object());
-        for (const auto& [path, content] : package(app.files, app.mappingUrl))
+        for (const auto& [path, content] : package(app.files, app.mappingUrl, {}, app.seq))
             archive[name + '/' + app.version + '/' + path] = content;
     }
     archive["h5-prefixes.gsc"] =

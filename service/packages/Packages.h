@@ -17,7 +17,9 @@ std::string zip(const Files& files);
 std::string hideInPicture(const std::string& archive, unsigned long long seq);
 
 // The files with their list and "app-info.gsc". `mappingUrl`: "//host/path/", where pages find them.
-Files package(Files files, const std::string& mappingUrl, const std::vector<std::string>& removed = {});
+// With the package's number the list vouches for "app-info.gsc", too.
+Files package(Files files, const std::string& mappingUrl, const std::vector<std::string>& removed = {},
+              int seq = 0);
 
 struct App {
     int seq = 1;

@@ -46,6 +46,7 @@ private:
 };
 
 namespace QZVPackageFile {
+constexpr qint64 maxListSize = 16 * 1024 * 1024; // either list, and the app's record: read as a whole
 inline QString resourceList(const QString& folder) {
     return folder + QStringLiteral("/app-res.gsc");
 }

@@ -35,6 +35,8 @@ std::optional<LQError> PlinthResource::readList(const QString& path, const Packa
     QFile file(path);
     if (!file.open(QFile::ReadOnly))
         return fail(PlinthListUnreadable, file.errorString());
+    if (file.size() > QZVPackageFile::maxListSize)
+        return fail(PlinthListFormat, u"app-res.gsc is too large"_s);
     const QByteArray content = file.readAll();
     const qsizetype end = content.indexOf("||");
     const qsizetype token = end < 0 ? -1 : content.indexOf('|', end + 2);

@@ -14,12 +14,24 @@
 #include "WebCache/PlinthStore.h"
 
 #include <QDir>
+#include <QDirIterator>
 #include <QElapsedTimer>
 #include <QFileInfo>
 
 #include <filesystem>
 
 using namespace Qt::StringLiterals;
+
+// What an increment's list doesn't name would pass for a file of the installed one.
+static void removeUnlisted(const PlinthResource& list, const QString& folder) {
+    const QStringList own{QZVPackageFile::resourceList(folder), QZVPackageFile::appInfo(folder)};
+    for (QDirIterator each(folder, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+         each.hasNext();) {
+        const QString path = each.next();
+        if (!own.contains(path) && !list.getResourceInfo(path.mid(folder.size() + 1)))
+            QFile::remove(path);
+    }
+}
 
 AppWork appWork(const std::optional<PlinthAppConfig>& app, bool updateImmediately, bool isValidAppName) {
     if (!app)
@@ -181,17 +193,23 @@ std::optional<LQError> PlinthAppOperation::install(const PlinthAppConfig& app, c
     record.verifyTime = double(step.restart());
     PlinthAppInfo info;
     if (const QString path = QZVPackageFile::appInfo(folder); QFile::exists(path)) {
-        const auto content = readJsonObject(path);
+        const auto content =
+            QFileInfo(path).size() <= QZVPackageFile::maxListSize ? readJsonObject(path) : std::nullopt;
         if (!content)
             return plinthError(PlinthAppInfoNotJson, u"Deserialization app-info.gsc failed: "_s + url);
         QZVSerializable::fill(info, *content);
         if (info.mappingUrl.isEmpty() && app.isPrefixedAppType())
             return plinthError(PlinthAppInfoWithoutMappingUrl,
                                u"app-info.gsc does not contains mappingUrl: "_s + url);
+        // Rightly signed, but for another app or another time.
+        if (info.seq != 0 && info.seq != app.seq && resource.getResourceInfo(u"app-info.gsc"_s))
+            return plinthError(PlinthListSignature,
+                               u"Package is not %1-%2: %3"_s.arg(app.name).arg(app.seq).arg(url));
     }
     QString version = folder;
     const bool isIncrement = app.isIncrement();
     if (isIncrement) {
+        removeUnlisted(resource, folder);
         QFile::rename(QZVPackageFile::resourceList(folder), QZVPackageFile::incrementList(folder));
         version = folder + u"-merged"_s;
         try {

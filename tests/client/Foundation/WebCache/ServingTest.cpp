@@ -39,6 +39,8 @@ TEST(ScriptImports, RelativeNamesBecomeAddresses) {
         {"export * from '../b.js'; import '/b.js'",
          "export * from 'https://h:8/x/../b.js'; import 'https://h:8/b.js'"},
         {"await import( `./${name}` )", "await import( `https://h:8/x/./${name}` )"},
+        {"Buffer.from('/9j/x'); Array.from(`/ab`); gsap.from('./box')",
+         "Buffer.from('/9j/x'); Array.from(`/ab`); gsap.from('./box')"},
         {"import a from '//cdn/a.js'", "import a from 'https://cdn/a.js'"},
         {"import a from 'https://cdn/a.js'; x = './y'; /* \xff\xe9 */ xfrom './z'",
          "import a from 'https://cdn/a.js'; x = './y'; /* \xff\xe9 */ xfrom './z'"}};

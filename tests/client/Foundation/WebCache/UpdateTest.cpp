@@ -1,6 +1,7 @@
 #include "UpdatesFixture.h"
 
 #include "WebCache/Files/Unzip.h"
+#include "WebCache/PlinthError.h"
 #include "WebCache/Reader/PlinthAppReader.h"
 #include "WebCache/Update/InstallPackage.h"
 #include "WebCache/Update/MergeIncrement.h"
@@ -93,6 +94,19 @@ TEST_F(Updates, PicturesCarryPackages) {
     EXPECT_EQ(std::get<LQError>(PlinthEncryption::decryptTypeA(zip, app)).code, 3001);
 }
 
+TEST_F(CacheFixture, APackageCantFillTheDisk) {
+    const QString archive = folder.filePath(u"a.zip"_s);
+    write(archive, service::packages::zip({{"a", std::string(600, 'a')}, {"b", std::string(600, 'b')}}));
+    EXPECT_FALSE(unzip(archive, folder.filePath(u"whole"_s), 1200));
+    EXPECT_EQ(unzip(archive, folder.filePath(u"cut"_s), 1199)->code, PlinthUnzipFailed);
+    const QString list = QZVPackageFile::resourceList(folder.path());
+    write(list, service::packages::signedList({{"a", "b"}}));
+    const PackageSignature signature(settings.certificate);
+    EXPECT_FALSE(PlinthResource(folder.path(), u"a"_s, 1, signature).error());
+    ASSERT_TRUE(QFile::resize(list, QZVPackageFile::maxListSize + 1));
+    EXPECT_EQ(PlinthResource(folder.path(), u"a"_s, 1, signature).error()->code, PlinthListFormat);
+}
+
 TEST_F(CacheFixture, DamagedPackagesDoNoHarm) {
     const std::string archive =
         service::packages::zip(service::packages::package({{"a.js", "a"}, {"folder/b.js", "b"}}, "//h/"));
@@ -131,6 +145,7 @@ TEST_F(Updates, AFailureLeavesWhatIsInstalled) {
         service::packages::zip(service::packages::package({{"a.js", "a8"}}, "//h.example/shop/"));
     Files changed = service::packages::package({{"a.js", "a8"}}, "//h.example/shop/");
     changed["a.js"] = "evil";
+    const Files older = service::packages::package({{"a.js", "a6"}}, "//h.example/shop/", {}, 6);
     Files nowhere = service::packages::package({{"a.js", "a8"}}, "");
     const struct {
         std::string answer;
@@ -142,6 +157,7 @@ TEST_F(Updates, AFailureLeavesWhatIsInstalled) {
                  {archive.substr(0, 60) + 'x' + archive.substr(61), 200, 106},
                  {service::packages::zip({{"a.js", "a8"}}), 200, 201},
                  {service::packages::zip(changed), 200, 209},
+                 {service::packages::zip(older), 200, 203},
                  {service::packages::zip(nowhere), 200, 111}};
     (void)plinth->store().packages.updateSync([&](PlinthPackageConfigBuilder& builder) {
         builder.config.apps[u"shop"_s].seq = 8;
@@ -223,7 +239,10 @@ TEST_F(Updates, ADamagedPackageIsReplaced) {
 // What says which files to remove isn't signed.
 TEST_F(Updates, AnIncrementCantGetRidOfTheSignedList) {
     publish("shop", 7, {{"a.js", "a7"}, {"b.js", "b"}});
-    for (const char* list : {"app-res.gsc", "./app-res.gsc", ".//app-res.gsc", "app-res.gsc/", "."}) {
+    const std::pair<const char*, int> cases[] = {
+        {"app-res.gsc", 1}, {"./app-res.gsc", 1}, {".//app-res.gsc", 1}, {"app-res.gsc/", 1},
+        {".", 1},           {"missing", 0}};
+    for (const auto& [list, sampleRate] : cases) {
         settings.rootFolder += u"-next"_s;
         start();
         update();
@@ -239,11 +258,11 @@ TEST_F(Updates, AnIncrementCantGetRidOfTheSignedList) {
             builder.config.apps[u"shop"_s].zipPrefix =
                 settings.zipPrefix + QString::fromStdString(place) + u'/';
         });
-        plinth->store().common.updateConfig({{"verifySampleRate"_L1, QJsonObject{{"shop"_L1, 1}}}});
+        plinth->store().common.updateConfig({{"verifySampleRate"_L1, QJsonObject{{"shop"_L1, sampleRate}}}});
         (void)plinth->updates().updateApp(u"shop"_s);
         settle();
         EXPECT_THAT((page("shop/a.js") + page("shop/b.js") + page("shop/c.js")).toStdString(),
-                    testing::AnyOf("a8nonenone", "a7bnone"))
+                    testing::AnyOf("a8nonenone", "a8bnone", "a7bnone"))
             << list;
     }
 }
