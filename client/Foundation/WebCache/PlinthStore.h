@@ -11,6 +11,8 @@
 #include "Reader/PlinthResourceCache.h"
 #include "Reader/PlinthStatistics.h"
 
+#include <shared_mutex>
+
 // What the cache knows and has: readers look at it, updates change it. Any thread.
 class PlinthStore {
 public:
@@ -24,6 +26,8 @@ public:
     PlinthStatistics statistics;
     PlinthResourceCache resources;
     PlinthPackageConfigMeta packages;
+    // Shared while a file is read and checked; exclusive while a version takes its place.
+    std::shared_mutex installedFiles;
 
     std::shared_ptr<const PlinthPrefixesConfig> prefixes() const { return prefixes_.get(); }
     // Takes a document, whole or not at all. Apps that a full one doesn't name are withdrawn.

@@ -67,6 +67,7 @@ const std::vector<QZVProperty<Record>>& Record::properties() {
         property<Record, &Record::installedSeq>("installedSeq"),
         property<Record, &Record::status, setStatus>("status"),
         property<Record, &Record::preview>("preview"),
+        property<Record, &Record::isDamaged>("isDamaged"),
     };
     return list;
 }

@@ -41,7 +41,8 @@ struct PlinthAppConfig {
     QString installedVersion = QStringLiteral("0");
     quint64 installedSeq = 0; // 0: nothing is installed
     qint64 status = Normal;
-    bool preview = false; // the next download is one under development
+    bool preview = false;   // the next download is one under development
+    bool isDamaged = false; // what is installed: served until a whole package takes its place
 
     quint64 priority() const { return flag & 0xF; }
     quint64 type() const { return flag & 0xF0; }
@@ -55,7 +56,8 @@ struct PlinthAppConfig {
     bool isInstalled() const { return installedSeq != 0 && !installedVersion.isEmpty() && isValid(); }
     // Whether the next package only holds changes.
     bool isIncrement() const {
-        return installedSeq != 0 && installedSeq < seq && !version.isEmpty() && version == installedVersion;
+        return !isDamaged && installedSeq != 0 && installedSeq < seq && !version.isEmpty() &&
+               version == installedVersion;
     }
     // Name and versions become folders.
     bool hasSafeNames() const;

@@ -123,6 +123,7 @@ void PlinthPackageConfigBuilder::setInstalled(const QString& name, const QString
         return;
     app->installedVersion = version;
     app->installedSeq = seq;
+    app->isDamaged = false;
     app->mergeAppInfo(info);
 }
 

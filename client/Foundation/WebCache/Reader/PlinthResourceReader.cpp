@@ -224,6 +224,7 @@ bool isResourceInstalled(const PlinthStore& store, const QString& url) {
 }
 
 PlinthResponse resourceContentForURL(PlinthStore& store, const QString& url) {
+    const std::shared_lock lock(store.installedFiles);
     Reader reader(store);
     PlinthResponse response;
     response.data = reader.read(url);

@@ -4,6 +4,8 @@
 #include "WebCache/PlinthStore.h"
 #include "WebCache/QZVUtils.h"
 
+#include <QUrl>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -98,7 +100,7 @@ std::optional<PlinthURLInfo> PlinthURLInfo::infoWithURL(const PlinthStore& store
                         u"Mapping URL not match: %1, %2, %3"_s.arg(info.appName, app->mappingUrl, info.url));
         return info;
     } else {
-        info.originPath = info.url.mid(app->mappingUrl.size());
+        info.originPath = QUrl::fromPercentEncoding(info.url.mid(app->mappingUrl.size()).toUtf8());
         const bool isInFolder = std::ranges::any_of(
             app->folders, [&](const QString& folder) { return info.originPath.startsWith(folder); });
         // An address that leads out of the package is the network's.

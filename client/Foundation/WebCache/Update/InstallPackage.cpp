@@ -29,6 +29,7 @@ std::optional<LQError> installPackage(PlinthStore& store, const PlinthAppConfig&
     const QString appPath = store.appPath(app);
     const QString place = appPath + u'/' + app.version;
     QDir().mkpath(appPath);
+    std::unique_lock lock(store.installedFiles);
     // The same version again: the two change places in one step.
     const unsigned way = QFile::exists(place) ? RENAME_EXCHANGE : RENAME_NOREPLACE;
     if (!move(folder, place, way))
@@ -39,7 +40,9 @@ std::optional<LQError> installPackage(PlinthStore& store, const PlinthAppConfig&
         return error;
     }
     store.resources.removeCache(app.name);
+    lock.unlock();
     removeOtherVersions(appPath, app.version);
+    QDir(store.files.appPath(app.name, !app.isPlinth1())).removeRecursively(); // when its kind changed
     if (way == RENAME_EXCHANGE)
         QDir(folder).removeRecursively();
     return {};

@@ -40,7 +40,8 @@ AppWork appWork(const std::optional<PlinthAppConfig>& app, bool updateImmediatel
         return AppWork::Delete;
     if (app->status == PlinthAppConfig::Ignored)
         return app->installedSeq != 0 ? AppWork::Clean : AppWork::Skip;
-    return app->seq > app->installedSeq || app->installedSeq == 0 ? AppWork::Update : AppWork::Skip;
+    return app->seq > app->installedSeq || app->installedSeq == 0 || app->isDamaged ? AppWork::Update
+                                                                                    : AppWork::Skip;
 }
 
 PlinthAppOperation::Outcome PlinthAppOperation::run(const Request& request, const std::stop_token& stop,
@@ -66,6 +67,7 @@ PlinthAppOperation::Outcome PlinthAppOperation::run(const Request& request, cons
         } else if (!request.updateImmediately && !checkUpdateStatus(*app)) {
             outcome.isValid = false;
         } else {
+            app->isDamaged |= !QFile::exists(store_.appInnerPath(*app)); // nothing to add changes to
             PlinthAppUpdateMonitorInfo record{
                 .appName = app->name, .seq = app->seq, .isIncr = app->isIncrement()};
             outcome.error = record.error = updateApp(*app, record, stop, progress);

@@ -24,7 +24,9 @@ void installRules(PlinthStore& store, const QString& folder) {
 bool isWanted(const PlinthAppConfig& shipped, const std::optional<PlinthAppConfig>& known) {
     if (!shipped.isValidAppType() || shipped.seq == 0 || !shipped.hasSafeNames())
         return false;
-    return !known || (known->type() == shipped.type() && known->installedSeq < shipped.seq);
+    // A damaged one may be replaced by the same.
+    return !known ||
+           (known->type() == shipped.type() && known->installedSeq < shipped.seq + known->isDamaged);
 }
 
 bool installApp(PlinthStore& store, const PlinthAppConfig& shipped, const QString& folder) {
@@ -49,16 +51,7 @@ bool installApp(PlinthStore& store, const PlinthAppConfig& shipped, const QStrin
     return !error;
 }
 
-} // namespace
-
-namespace PlinthPreload {
-
-bool install(PlinthStore& store) {
-    const QString version = store.settings.appVersion;
-    if (const auto mark = store.files.readConfigFile(markName); mark && (*mark)["v"_L1].toString() == version)
-        return false;
-    if (!store.files.writeConfigFile(markName, {{"v"_L1, version}}))
-        return false;
+bool installArchive(PlinthStore& store) {
     if (!QFile::exists(store.settings.preloadArchive))
         return true;
     const auto folder = store.files.tempFolder();
@@ -72,11 +65,27 @@ bool install(PlinthStore& store) {
     const auto table = readJsonObject(folder->filePath(u"h5-apps.gsc"_s));
     if (!table)
         return false;
+    bool isWhole = true;
     for (const PlinthAppConfig& shipped : PlinthPackageConfig::fromDictionary(*table, {}).apps) {
         if (isWanted(shipped, store.app(shipped.name)))
-            installApp(store, shipped, folder->path());
+            isWhole &= installApp(store, shipped, folder->path());
     }
-    return true;
+    return isWhole;
+}
+
+} // namespace
+
+namespace PlinthPreload {
+
+bool install(PlinthStore& store) {
+    constexpr int maxTries = 3; // an application that ends early or a full disk; not a bad archive for ever
+    const QString version = store.settings.appVersion;
+    const QJsonObject mark = store.files.readConfigFile(markName).value_or(QJsonObject());
+    const int tries = mark["v"_L1] == version ? mark["tries"_L1].toInt(maxTries) : 0;
+    if (tries >= maxTries ||
+        !store.files.writeConfigFile(markName, {{"v"_L1, version}, {"tries"_L1, tries + 1}}))
+        return false;
+    return installArchive(store) && store.files.writeConfigFile(markName, {{"v"_L1, version}});
 }
 
 void reset(PlinthStore& store) {

@@ -1,6 +1,7 @@
 #include "PlinthUpdateManager.h"
 
 #include "InstallPackage.h"
+#include "PlinthPreload.h"
 #include "WebCache/PlinthStore.h"
 #include "WebCache/QZVUtils.h"
 
@@ -197,13 +198,21 @@ void PlinthUpdateManager::errorRecovery() {
         return;
     const QStringList broken = store_.statistics.needReinstallApps();
     store_.statistics.resetError();
+    quint64 damagedCount = 0;
     (void)store_.packages.updateSync([&](PlinthPackageConfigBuilder& builder) {
-        for (const QString& name : broken)
-            builder.removeAppInstallationInfo(name);
+        for (PlinthAppConfig& app : builder.config.apps) {
+            if (broken.contains(app.name) || (app.isInstalled() && !QFile::exists(store_.appInnerPath(app))))
+                app.isDamaged = true;
+            damagedCount += app.isDamaged;
+        }
         builder.removeInvalidPlinthMap();
     });
+    if (damagedCount > 0 && !store_.signature.isUsable()) { // no other package may replace them
+        PlinthPreload::reset(store_);
+        PlinthPreload::install(store_);
+    }
     const quint64 cleanCount = cleanInvalidApps(false) + cleanInvalidApps(true);
-    PlinthRecoveryMonitorInfo{quint64(broken.size()), cleanCount}.commit();
+    PlinthRecoveryMonitorInfo{damagedCount, cleanCount}.commit();
 }
 
 quint64 PlinthUpdateManager::cleanInvalidApps(bool isPlinth1) {

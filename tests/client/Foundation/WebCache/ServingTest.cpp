@@ -49,7 +49,7 @@ TEST(ScriptImports, RelativeNamesBecomeAddresses) {
 }
 
 TEST_F(Serving, AnInstalledFileComesWithItsHeaders) {
-    ship({{"p.png", "\x89PNG"}, {"a.js", "alert(1)\n"}, {"b.js", "b"}});
+    ship({{"p.png", "\x89PNG"}, {"a.js", "alert(1)\n"}, {"b.js", "b"}, {"图 1.js", "c"}});
     start();
     const QString picture = u"https://h.example/app/p.png?x"_s;
     EXPECT_TRUE(plinth->isResourceInstalled(picture));
@@ -66,6 +66,7 @@ TEST_F(Serving, AnInstalledFileComesWithItsHeaders) {
                                           {"Content-Length", "4"}};
     EXPECT_EQ(header, expected);
     EXPECT_EQ(get(u"http://h.example/app/??a.js,b.js?x=1"_s), "alert(1)\nb");
+    EXPECT_EQ(get(u"http://h.example/app/%E5%9B%BE%201.js"_s), "c");
     EXPECT_FALSE(plinth->isResourceInstalled(u"https://h.example/other/p.png"_s));
 
     settings.appKey.clear(); // a restart, with nothing to install
@@ -98,6 +99,7 @@ TEST_F(Serving, FilesThatNoSignedListVouchesForAreTheNetworks) {
     EXPECT_FALSE(extra.data);
     EXPECT_EQ(extra.error->code, PlinthNotResource);
     EXPECT_FALSE(get(u"//h.example/app/../../../secret"_s));
+    EXPECT_FALSE(get(u"//h.example/app/..%2F..%2f%2E./secret"_s));
     EXPECT_FALSE(plinth->isResourceInstalled(u"//h.example/app/../../../secret"_s));
     EXPECT_EQ(get(u"https://h.example/app/b.js"_s), "b");
     EXPECT_EQ(plinth->store().statistics.needReinstallApps(), QStringList());
@@ -130,8 +132,11 @@ TEST_F(Serving, RulesThatAreWrongChangeNothing) {
 }
 
 TEST_F(Serving, ShippedPackagesGiveWayToNewerOnes) {
-    ship({{"a.js", "7"}});
+    write(settings.preloadArchive, "cut off");
     start();
+    ship({{"a.js", "7"}});
+    start(); // tries again
+    EXPECT_EQ(get(u"//h.example/app/a.js"_s), "7");
     ship({{"a.js", "6"}}, 6, "50");
     settings.appVersion = u"2"_s;
     start();

@@ -7,7 +7,6 @@
 #include "WebCache/Update/MergeIncrement.h"
 #include "WebCache/Update/PlinthEncryption.h"
 #include "WebCache/Update/PlinthPreviewContext.h"
-#include "platform/UserDefaults.h"
 
 #include <QDir>
 #include <QDirIterator>
@@ -223,17 +222,63 @@ TEST_F(Updates, AnIncrementChangesNothingOutside) {
 }
 
 TEST_F(Updates, ADamagedPackageIsReplaced) {
-    publish("shop", 7, {{"a.js", "a"}});
+    publish("shop", 7, {{"a.js", "a"}, {"b.js", "b"}});
     packages().setSettings(R"({"verifySampleRate":{"shop":1}})");
     start();
     update();
     write(root("apps/shop/1.0/a.js"), "damaged");
     write(root("apps/shop/1.0/added.js"), "added");
     EXPECT_EQ(page("shop/a.js"), "none");
-    platform::UserDefaults::standard().setValue(u"QJZ_DateMark_PackageReinstall"_s, 1.); // long ago
+    service.setFault("/app/", {.status = 503});
+    makeRepairDue();
+    update();
+    EXPECT_EQ(page("shop/a.js") + page("shop/b.js"), "noneb"); // what is whole stays until then
+    service.clearFaults();
+    start();
     update();
     EXPECT_EQ(page("shop/a.js"), "a");
     EXPECT_FALSE(QFile::exists(root("apps/shop/1.0/added.js")));
+}
+
+// After a change of its kind, or when somebody removed it.
+TEST_F(Updates, AnAppWithoutItsFolderGetsTheWholePackage) {
+    publish("shop", 7, {{"a.js", "a7"}, {"b.js", "b"}});
+    start();
+    update();
+    for (const auto& [seq, flag] : {std::pair(8, 0x15U), {9, 5U}}) {
+        publish("shop", seq, {{"a.js", "a" + std::to_string(seq)}, {"b.js", "b"}}, flag);
+        packages().setVersion(std::to_string(seq * 1000));
+        update();
+        EXPECT_EQ(asked().back(), "app-" + std::to_string(seq) + ".zip");
+    }
+    EXPECT_EQ(page("shop/a.js") + page("shop/b.js"), "a9b");
+    ASSERT_TRUE(QDir(root("apps/shop")).removeRecursively());
+    makeRepairDue();
+    update();
+    EXPECT_EQ(page("shop/a.js") + page("shop/b.js"), "a9b");
+}
+
+TEST_F(Updates, ReadersMeetAWholeVersionWhileItIsReplaced) {
+    packages().setSettings(R"({"verifySampleRate":{"shop":1}})");
+    publish("shop", 1, {{"a.js", "1"}});
+    start();
+    update();
+    std::atomic<int> missing = 0;
+    {
+        const auto read = [&](const std::stop_token& stop) {
+            while (!stop.stop_requested())
+                missing += page("shop/a.js") == "none";
+        };
+        const std::jthread one(read), other(read);
+        for (int seq = 2; seq < 8; ++seq) {
+            publish("shop", seq, {{"a.js", std::to_string(seq)}});
+            packages().setVersion(std::to_string(seq * 1000));
+            update();
+        }
+    }
+    EXPECT_EQ(page("shop/a.js"), "7");
+    EXPECT_EQ(missing, 0);
+    EXPECT_EQ(plinth->store().statistics.needReinstallApps(), QStringList());
 }
 
 // What says which files to remove isn't signed.
@@ -395,7 +440,7 @@ TEST_F(Updates, WithoutAValidKeyNothingIsFetched) {
 }
 
 TEST_F(Updates, WithoutASignerOnlyShippedPackagesAreThere) {
-    ship({{"a.js", "shipped"}});
+    ship({{"a.js", "shipped"}, {"b.js", "b"}});
     packages().publish("shop", {8, "1.0", "//h.example/app/", {{"a.js", "new"}}});
     settings.certificate.clear();
     start();
@@ -403,6 +448,11 @@ TEST_F(Updates, WithoutASignerOnlyShippedPackagesAreThere) {
     EXPECT_TRUE(service.requests("/app/").empty());
     EXPECT_FALSE(plinth->updates().updateApp(u"shop"_s));
     EXPECT_EQ(page("app/a.js"), "shipped");
+    write(root("apps/shop/1.0/a.js"), "");
+    EXPECT_EQ(page("app/a.js"), "none");
+    makeRepairDue();
+    update();
+    EXPECT_EQ(page("app/a.js") + page("app/b.js"), "shippedb");
 }
 
 TEST_F(Updates, ReadersAndDevelopersGetTheLatest) {

@@ -2,6 +2,8 @@
 
 #include "CacheFixture.h"
 
+#include "platform/UserDefaults.h"
+
 using service::packages::Files;
 
 // A cache beside a service that publishes packages for it.
@@ -32,6 +34,9 @@ protected:
     // Until nothing is under way.
     void settle() {
         EXPECT_TRUE(QTest::qWaitFor([&] { return plinth->operations().isIdle(); }, 20'000));
+    }
+    static void makeRepairDue() { // the last was long ago
+        platform::UserDefaults::standard().setValue(u"QJZ_DateMark_PackageReinstall"_s, 1.);
     }
     // "1/0-2000", "app-7.zip"
     std::vector<std::string> asked() {
