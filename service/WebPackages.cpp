@@ -2,6 +2,7 @@
 
 #include "DevelopmentService.h"
 
+#include <QDateTime>
 #include <QJsonDocument>
 #include <QJsonObject>
 
@@ -28,7 +29,7 @@ WebPackages::WebPackages(DevelopmentService& service) : service_(service) {
     server.Get(R"(/biduzuvu/5/gustline/(\d)/.+/settings\.json)", [this](const auto& request, auto& response) {
         const int kind = std::stoi(request.matches[1]);
         const std::lock_guard lock(mutex_);
-        if (kind == 0 && publishesSite_)
+        if (kind == 0 && siteSince_)
             takeSite();
         response.set_content(document(kind), "application/json");
     });
@@ -68,16 +69,18 @@ void WebPackages::withdraw(const std::string& name) {
 
 void WebPackages::publishSite() {
     const std::lock_guard lock(mutex_);
-    publishesSite_ = true;
-    // A changed page is there at the second reload, and a damaged file is noticed.
-    settings_ = R"({"configUpdateInterval":1000,"verifySampleRate":{"pages":1,"development-pages":1}})";
+    siteSince_ = QDateTime::currentMSecsSinceEpoch();
 }
 
 void WebPackages::takeSite() {
-    for (auto& [name, app] : packages::site("//127.0.0.1:" + std::to_string(service_.port()))) {
-        version_ = app.version + "000"; // in ms
-        apps_[name] = std::move(app);
-    }
+    // Clients that know the pages from another port take these for another app.
+    const std::string port = std::to_string(service_.port()), here = "pages-" + port;
+    apps_["pages"] = packages::site();
+    apps_[here] = packages::site("//127.0.0.1:" + port);
+    // In ms: newer than what clients come with, and than what another port said before.
+    version_ = std::to_string(std::max(apps_[here].seq * 1000LL + 1, siteSince_));
+    // A changed page is there at the second reload, and a damaged file is noticed.
+    settings_ = R"({"configUpdateInterval":1000,"verifySampleRate":{"pages":1,")" + here + R"(":1}})";
 }
 
 void WebPackages::setVersion(const std::string& version) {

@@ -38,7 +38,7 @@ private:
     mutable std::mutex mutex_;
     std::string version_ = "0"; // nothing to fetch
     std::string settings_ = "{}";
-    bool publishesSite_ = false;
+    long long siteSince_ = 0; // when the pages began to be published, in ms; 0: they aren't
     std::map<std::string, App> apps_;
     struct Version {
         packages::Files base;          // of the first package

@@ -5,6 +5,6 @@
 
 int main(int, char** argv) {
     std::ofstream file(argv[1], std::ios::binary);
-    file << service::packages::preload(service::packages::site());
+    file << service::packages::preload({{"pages", service::packages::site()}});
     return file.flush() ? 0 : 1;
 }

@@ -143,7 +143,7 @@ std::string preload(const std::map<std::string, App>& apps) {
     return zip(archive);
 }
 
-std::map<std::string, App> site(const std::string& development) {
+App site(const std::string& host) {
     const QString folder = QStringLiteral(SITE_FOLDER "/PeloraDesktop/");
     App app;
     qint64 latest = 0; // s
@@ -156,13 +156,8 @@ std::map<std::string, App> site(const std::string& development) {
     }
     app.seq = int(latest);
     app.version = std::to_string(latest);
-    std::map<std::string, App> apps;
-    for (const auto& [name, host] : {std::pair<std::string, std::string>("pages", "//h5.pelora.example"),
-                                     {"development-pages", development}}) {
-        app.mappingUrl = host + "/app/PeloraDesktop/";
-        apps[name] = app;
-    }
-    return apps;
+    app.mappingUrl = host + "/app/PeloraDesktop/";
+    return app;
 }
 
 } // namespace service::packages

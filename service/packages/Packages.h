@@ -35,8 +35,8 @@ std::string record(const App& app); // what the table of apps says of it: JSON
 // as the newest app, whose number is the second of its making.
 std::string preload(const std::map<std::string, App>& apps);
 
-// The pages of the folder `site` as they are now, each change a new version: an app
-// for the host where clients look for them, and one for the development service.
-std::map<std::string, App> site(const std::string& development = "//127.0.0.1:8001");
+// The pages of the folder `site` as they are now, each change a new version, for the host
+// where clients look for them.
+App site(const std::string& host = "//h5.pelora.example");
 
 } // namespace service::packages
