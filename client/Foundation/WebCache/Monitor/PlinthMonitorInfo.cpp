@@ -73,27 +73,23 @@ void PlinthAppUpdateMonitorInfo::commit() const {
                   {u"publishTime"_s, installed}});
 }
 
-static const MonitorTable& visits() {
-    static const MonitorTable table(
-        module, u"PackageAppVisit"_s,
-        upTo(minute, {"time", "matchTime", "readTime", "readAppResTime", "verifyTime"}));
-    return table;
-}
-
 static QString visitedApp(const QString& appName, quint64 seq) {
     return u"%1-%2"_s.arg(appName).arg(seq);
 }
 
 void PlinthAppVisitMonitorInfo::commit() const {
-    visits().update(withOutcome({{u"pkgName"_s, pkgName},
-                                 {u"hasReadAppResTime"_s, flag(readAppResTime > 0)},
-                                 {u"hasVerifyTime"_s, flag(verifyTime > 0)}},
-                                visitedApp(pkgName, seq), {}),
-                    {{u"time"_s, time},
-                     {u"matchTime"_s, matchTime},
-                     {u"readTime"_s, readTime},
-                     {u"readAppResTime"_s, readAppResTime},
-                     {u"verifyTime"_s, verifyTime}});
+    static const MonitorTable table(
+        module, u"PackageAppVisit"_s,
+        upTo(minute, {"time", "matchTime", "readTime", "readAppResTime", "verifyTime"}));
+    table.update(withOutcome({{u"pkgName"_s, pkgName},
+                              {u"hasReadAppResTime"_s, flag(readAppResTime > 0)},
+                              {u"hasVerifyTime"_s, flag(verifyTime > 0)}},
+                             visitedApp(pkgName, seq), {}),
+                 {{u"time"_s, time},
+                  {u"matchTime"_s, matchTime},
+                  {u"readTime"_s, readTime},
+                  {u"readAppResTime"_s, readAppResTime},
+                  {u"verifyTime"_s, verifyTime}});
 }
 
 void PlinthQueueMonitorInfo::commit() const {
@@ -141,7 +137,8 @@ void PlinthVerifyCacheMonitorInfo::commit() const {
 namespace PlinthMonitor {
 
 void reportAppVisit(const QString& appName, quint64 seq, const std::optional<LQError>& error) {
-    visits().update(withOutcome({{u"pkgName"_s, appName}}, visitedApp(appName, seq), error), {});
+    static const MonitorTable table(module, u"PackageAppVisitAlarm"_s, {});
+    table.update(withOutcome({{u"pkgName"_s, appName}}, visitedApp(appName, seq), error), {});
 }
 
 void reportWarning(const QString& warning, const LQError& error) {

@@ -31,7 +31,7 @@ struct PlinthAppUpdateMonitorInfo { // "PackageApp": a package, from its downloa
     double unzipTime = 0;
     double verifyTime = 0;
     double diskTime = 0;
-    double updateTime = 0;       // all together
+    double updateTime = 0;       // all together, after a success
     double notificationTime = 0; // since it was published, until it was known here
     double publishTime = 0;      // the same, until it was installed
     std::optional<LQError> error = {};
@@ -82,7 +82,8 @@ struct PlinthVerifyCacheMonitorInfo { // "PackageVerifyCache": files in the list
 
 namespace PlinthMonitor {
 
-// A page's request that the app couldn't serve, or its part in a combined one.
+// "PackageAppVisitAlarm": a page's request that the app couldn't serve, or its part in a
+// combined one. Nothing was measured.
 void reportAppVisit(const QString& appName, quint64 seq, const std::optional<LQError>& error);
 void reportWarning(const QString& warning, const LQError& error);
 

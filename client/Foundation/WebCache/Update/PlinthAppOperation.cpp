@@ -160,7 +160,8 @@ std::optional<LQError> PlinthAppOperation::updateApp(const PlinthAppConfig& app,
     QFile::remove(download); // whole, but perhaps damaged: never gone on with
     if (!error)
         error = install(app, package, url, record, stop);
-    record.updateTime = double(all.elapsed());
+    if (!error)
+        record.updateTime = double(all.elapsed());
     progress(1);
     return error;
 }

@@ -63,8 +63,8 @@ TEST_F(Monitor, tellsWhatTheCacheDoes) {
     page("shop/a.js");
     page("shop/b.js");
     page("shop/c.js");
-    EXPECT_EQ(told("PackageAppVisit", "arg"), "shop-7 shop-7");
-    EXPECT_EQ(told("PackageAppVisit", "errorCode"), "0 209");
+    EXPECT_EQ(told("PackageAppVisit", "arg"), "shop-7");
+    EXPECT_EQ(told("PackageAppVisitAlarm", "arg") + told("PackageAppVisitAlarm", "errorCode"), "shop-7209");
     EXPECT_EQ(told("PackageWarning", "arg") + told("PackageWarning", "errorCode"), "shop410");
 
     forget();
@@ -73,7 +73,7 @@ TEST_F(Monitor, tellsWhatTheCacheDoes) {
         PlinthMonitor::reportDiurnalOverview(plinth->store());
     EXPECT_EQ(told("DiurnalOverview", "installedApps"), "shop-7"); // once a day
     start();
-    EXPECT_EQ(told("PackageVerifyCache", "maxCacheSize"), "2"); // of the last run
+    EXPECT_EQ(told("PackageVerifyCache", "maxCacheSize"), "3"); // of the last run
     plinth->update();                                           // the user's own wish isn't counted
     settle();
     EXPECT_EQ(told("Config", "name"), "");
