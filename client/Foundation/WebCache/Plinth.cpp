@@ -48,9 +48,9 @@ void Plinth::clean() {
     });
 }
 
-bool Plinth::isResourceInstalled(const QString& url) {
+bool Plinth::isResourceInstalled(const QString& url, QString* md5) {
     manager_.update();
-    return isServing() && PlinthResourceReader::isResourceInstalled(store_, url);
+    return isServing() && PlinthResourceReader::isResourceInstalled(store_, url, md5);
 }
 
 PlinthResponse Plinth::resourceContentForURL(const QString& url) {

@@ -13,7 +13,8 @@ public:
     ~Plinth();                                       // waits for what is under way
 
     // Looks at memory and whether the file exists: fit for the main thread.
-    bool isResourceInstalled(const QString& url);
+    // `md5`: see PlinthResourceReader; reads the package's list.
+    bool isResourceInstalled(const QString& url, QString* md5 = nullptr);
     // Whether the shipped packages are on their way to their places.
     bool isPreloading() const { return !hasPreloaded_; }
     // Reads and checks; blocks, at first until the shipped packages are there.

@@ -1,7 +1,10 @@
 #pragma once
 
 #include <QByteArray>
-#include <QString>
+#include <QJsonObject>
+#include <QStringList>
+
+#include <functional>
 
 // What the cache is set up with. URL prefixes end with a slash.
 struct PlinthSettings {
@@ -24,7 +27,12 @@ struct PlinthSettings {
     QString customsPrefix;    // one small document for each optional app
     QString zipPrefix;        // packages
     QString zipPreviewPrefix; // packages under development
-    QByteArray certificate;   // whose key signs packages: DER, in Base64. Without it none is accepted
+    // Loads parts of a combined address that no installed package serves, in their order, for
+    // the whole `url`; may add to the answer's header. Another number of parts is a failure.
+    // Without it such an address is the network's.
+    std::function<QList<QByteArray>(const QStringList& parts, const QString& url, QJsonObject& header)>
+        comboPartLoader;
+    QByteArray certificate; // whose key signs packages: DER, in Base64. Without it none is accepted
 
     // Digits only. With any other key nothing is fetched; what is installed is served.
     bool isValidAppKey() const;

@@ -9,6 +9,8 @@
 
 #include <QJsonDocument>
 
+#include <future>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -50,21 +52,23 @@ void reportConfig(const PlinthStore& store, const QString& name, const ConfigVer
 
 } // namespace
 
-std::variant<QJsonObject, LQError> PlinthConfigUpdater::downloadConfig(const QString& url, bool checkVersion,
-                                                                       const std::stop_token& stop) {
+PlinthConfigUpdater::Document PlinthConfigUpdater::downloadConfig(const QString& url, bool checkVersion,
+                                                                  const std::stop_token& stop) {
     const QUrl address(url);
     if (!address.isValid() || address.isRelative())
         return plinthError(PlinthDocumentInvalidUrl, url + u": Invalid URL"_s);
     const auto folder = store_.files.tempFolder();
-    const QString path = folder->filePath(u"document"_s);
-    const double start = QZVUtils::now();
-    const TransferResult result = QZVDownloadTask{address, "plinth_config", path}.run(stop);
-    if (result.error)
-        return *result.error;
-    if (result.status != 200)
-        return urlError(result.status, url, u"Invalid response status code."_s);
-    if (const auto offset = serverTimeOffset(result.headers, start, QZVUtils::now()))
-        offset_ = *offset;
+    const QString path = address.isLocalFile() ? address.toLocalFile() : folder->filePath(u"document"_s);
+    if (!address.isLocalFile()) {
+        const double start = QZVUtils::now();
+        const TransferResult result = QZVDownloadTask{address, "plinth_config", path}.run(stop);
+        if (result.error)
+            return *result.error;
+        if (result.status != 200)
+            return urlError(result.status, url, u"Invalid response status code."_s);
+        if (const auto offset = serverTimeOffset(result.headers, start, QZVUtils::now()))
+            offset_ = *offset;
+    }
     QFile file(path);
     const QByteArray content = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
     if (content.isEmpty())
@@ -77,9 +81,17 @@ std::variant<QJsonObject, LQError> PlinthConfigUpdater::downloadConfig(const QSt
     return document.object();
 }
 
-std::variant<QJsonObject, LQError> PlinthConfigUpdater::downloadKind(ConfigKind kind,
-                                                                     const ConfigVersions& versions,
-                                                                     const std::stop_token& stop) {
+std::optional<LQError> PlinthConfigUpdater::updatePrefixWithURL(const QString& url,
+                                                                const std::stop_token& stop) {
+    const auto rules = downloadConfig(url, true, stop);
+    if (const auto* const error = std::get_if<LQError>(&rules))
+        return *error;
+    return store_.updatePrefixes(std::get<QJsonObject>(rules));
+}
+
+PlinthConfigUpdater::Document PlinthConfigUpdater::downloadKind(ConfigKind kind,
+                                                                const ConfigVersions& versions,
+                                                                const std::stop_token& stop) {
     return downloadConfig(configUrl(store_.settings, kind, versions, targetGroup()),
                           kind != ConfigKind::Entry, stop);
 }
@@ -98,31 +110,47 @@ std::optional<LQError> PlinthConfigUpdater::update(UpdateTrigger trigger, const 
 
 void PlinthConfigUpdater::update(const AnnouncedVersions& versions, UpdateTrigger trigger,
                                  const std::stop_token& stop) {
-    // The rules before the optional apps, which only count when a rule names them.
+    struct Load {
+        ConfigKind kind;
+        QString name;
+        QString version; // so far
+        ConfigVersions asked;
+        std::future<Document> document;
+    };
+    const double start = QZVUtils::now();
+    std::vector<Load> loads;
     for (const auto& [kind, name] : {std::pair(ConfigKind::Common, u"pcommon"_s),
                                      {ConfigKind::Package, u"package"_s},
                                      {ConfigKind::Prefixes, u"prefixes"_s},
                                      {ConfigKind::Customs, u"customs"_s}}) {
-        if (stop.stop_requested() || !versions.contains(kind))
+        if (!versions.contains(kind))
             continue;
         const PlinthConfig current = currentOf(store_, kind);
-        const double start = QZVUtils::now();
         const auto asked = configVersionsToAsk(current, versions[kind], store_.settings,
                                                store_.common.currentConfig()->recoveryInterval, start);
         if (!asked)
             continue;
+        loads.push_back({kind, name, current.version, *asked, {}});
+        if (kind != ConfigKind::Customs)
+            loads.back().document = std::async(std::launch::async, [this, kind = kind, asked = *asked, stop] {
+                return downloadKind(kind, asked, stop);
+            });
+    }
+    // The rules before the optional apps, which only count when a rule names them.
+    for (Load& load : loads) {
+        if (stop.stop_requested())
+            return;
         quint64 updateCount = 0;
-        const auto error = load(kind, *asked, updateCount, stop);
-        reportConfig(store_, name, {current.version, currentOf(store_, kind).version}, trigger, updateCount,
-                     start, error);
+        const auto error = load.kind == ConfigKind::Customs
+                               ? loadCustoms(load.asked, updateCount, stop)
+                               : install(load.kind, load.document.get(), updateCount);
+        reportConfig(store_, load.name, {load.version, currentOf(store_, load.kind).version}, trigger,
+                     updateCount, start, error);
     }
 }
 
-std::optional<LQError> PlinthConfigUpdater::load(ConfigKind kind, const ConfigVersions& versions,
-                                                 quint64& updateCount, const std::stop_token& stop) {
-    if (kind == ConfigKind::Customs)
-        return loadCustoms(versions, updateCount, stop);
-    const auto answer = downloadKind(kind, versions, stop);
+std::optional<LQError> PlinthConfigUpdater::install(ConfigKind kind, const Document& answer,
+                                                    quint64& updateCount) {
     if (const auto* const error = std::get_if<LQError>(&answer))
         return *error;
     const auto& document = std::get<QJsonObject>(answer);
@@ -159,8 +187,16 @@ std::optional<LQError> PlinthConfigUpdater::loadCustoms(const ConfigVersions& ve
     updateCount = quint64(apps.size());
     std::optional<LQError> failure;
     QList<PlinthAppConfig> records;
-    for (const PlinthAppConfig& app : apps) {
-        const auto record = downloadAppConfig(app.name, versions.next, stop);
+    std::vector<std::variant<PlinthAppConfig, LQError>> answers(size_t(apps.size()));
+    std::atomic<qsizetype> next = 0;
+    const auto ask = [&] {
+        for (qsizetype i = next++; i < apps.size(); i = next++)
+            answers[size_t(i)] = downloadAppConfig(apps.at(i).name, versions.next, stop);
+    };
+    const auto second = std::async(std::launch::async, ask); // two at a time
+    ask();
+    second.wait();
+    for (const auto& record : answers) {
         if (const auto* const error = std::get_if<LQError>(&record))
             failure = *error;
         else

@@ -22,20 +22,20 @@ public:
     // The record of one optional app; a withdrawn one is marked deleted.
     std::variant<PlinthAppConfig, LQError> downloadAppConfig(const QString& name, const QString& version,
                                                              const std::stop_token& stop);
-    std::variant<QJsonObject, LQError> downloadConfig(const QString& url, bool checkVersion,
-                                                      const std::stop_token& stop);
+    // Also from a file.
+    using Document = std::variant<QJsonObject, LQError>;
+    Document downloadConfig(const QString& url, bool checkVersion, const std::stop_token& stop);
+    std::optional<LQError> updatePrefixWithURL(const QString& url, const std::stop_token& stop);
 
     // A time of the service in local milliseconds.
     qint64 serverIntervalToLocal(qint64 time) const { return time + offset_; }
 
 private:
     // Both count the apps or rules that they bring.
-    std::optional<LQError> load(ConfigKind kind, const ConfigVersions& versions, quint64& updateCount,
-                                const std::stop_token& stop);
+    std::optional<LQError> install(ConfigKind kind, const Document& answer, quint64& updateCount);
     std::optional<LQError> loadCustoms(const ConfigVersions& versions, quint64& updateCount,
                                        const std::stop_token& stop);
-    std::variant<QJsonObject, LQError> downloadKind(ConfigKind kind, const ConfigVersions& versions,
-                                                    const std::stop_token& stop);
+    Document downloadKind(ConfigKind kind, const ConfigVersions& versions, const std::stop_token& stop);
 
     PlinthStore& store_;
     std::atomic<qint64> offset_ = 0;

@@ -117,7 +117,9 @@ void PlinthCleanUpMonitorInfo::commit() const {
         module, u"PackageCleanUp"_s,
         upTo(unbounded, {"freeDiskSpace", "installedApps", "targetApps", "accessCount", "accessedAppCount",
                          "ignoredAccessCount"}));
-    QVariantMap dimensions{{u"cleanCause"_s, cleanCause}};
+    QVariantMap dimensions;
+    if (!cleanCause.isNull())
+        dimensions.insert(u"cleanCause"_s, cleanCause);
     if (!expectedApps.isNull())
         dimensions.insert(u"expectedApps"_s, expectedApps);
     table.update(dimensions, {{u"freeDiskSpace"_s, freeDiskSpace},

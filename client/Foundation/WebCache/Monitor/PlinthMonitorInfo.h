@@ -63,9 +63,9 @@ struct PlinthRecoveryMonitorInfo { // "PackageRecovery"
 };
 
 struct PlinthCleanUpMonitorInfo { // "PackageCleanUp"
-    QString cleanCause = {};
-    QString expectedApps = {}; // how many there is room for; null: enough
-    quint64 freeDiskSpace = 0; // MiB
+    QString cleanCause = {};      // null: somebody asked for it
+    QString expectedApps = {};    // how many there is room for; null: enough
+    quint64 freeDiskSpace = 0;    // MiB
     quint64 installedApps = 0;
     quint64 targetApps = 0;
     double accessCount = 0; // of the apps that stay

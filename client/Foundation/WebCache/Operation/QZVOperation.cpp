@@ -30,6 +30,7 @@ struct QZVOperation::State {
     bool hasStarted = false;
     std::optional<Outcome> outcome;
     std::vector<std::function<void()>> next;
+    double fraction = 0;
     std::function<void(double)> progress;
 };
 
@@ -182,10 +183,16 @@ void QZVOperation::setProgress(double fraction) {
     std::function<void(double)> handler;
     {
         const std::lock_guard lock(d_->mutex);
+        d_->fraction = fraction;
         handler = d_->progress;
     }
     if (handler)
         handler(fraction);
+}
+
+double QZVOperation::progress() const {
+    const std::lock_guard lock(d_->mutex);
+    return d_->outcome ? 1 : d_->fraction;
 }
 
 void QZVOperation::setProgressHandler(std::function<void(double)> handler) {

@@ -44,6 +44,7 @@ public:
 
     // 0 to 1, by the work itself.
     void setProgress(double fraction);
+    double progress() const;
     // Told on the thread that makes the progress.
     void setProgressHandler(std::function<void(double fraction)> handler);
 

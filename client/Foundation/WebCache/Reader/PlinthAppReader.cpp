@@ -1,5 +1,6 @@
 #include "PlinthAppReader.h"
 
+#include "Base/Core/LQLogFactory.h"
 #include "WebCache/Plinth.h"
 #include "WebCache/PlinthError.h"
 
@@ -9,6 +10,15 @@ struct PlinthAppReader::Life {
     std::recursive_mutex mutex; // a callback may end the reader
     bool hasEnded = false;
 };
+
+static std::optional<LQError> whyNot(const PlinthStore& store, const QString& appName) {
+    if (!store.prefixes()->isValidAppName(appName))
+        return plinthError(PlinthReaderInvalidName, u"Invalid app name "_s + appName);
+    const auto app = store.app(appName);
+    if (app && app->type() != PlinthAppConfig::PackageApp && app->type() != PlinthAppConfig::MiniApp)
+        return plinthError(PlinthReaderUnsupportedType, u"App type of %1 not supported"_s.arg(appName));
+    return {};
+}
 
 PlinthAppReader::PlinthAppReader(Plinth& plinth, const QString& appName)
     : plinth_(plinth), appName_(appName), life_(std::make_shared<Life>()) {
@@ -22,27 +32,53 @@ PlinthAppReader::~PlinthAppReader() {
     plinth_.updates().resumeUpdate(appName_);
 }
 
-std::optional<LQError> PlinthAppReader::whyNot() const {
-    if (!plinth_.store().prefixes()->isValidAppName(appName_))
-        return plinthError(PlinthReaderInvalidName, u"Invalid app name "_s + appName_);
-    const auto app = plinth_.store().app(appName_);
-    if (app && app->type() != PlinthAppConfig::PackageApp && app->type() != PlinthAppConfig::MiniApp)
-        return plinthError(PlinthReaderUnsupportedType, u"App type of %1 not supported"_s.arg(appName_));
-    return {};
+bool PlinthAppReader::canHandleName(Plinth& plinth, const QString& appName) {
+    const auto error = whyNot(plinth.store(), appName);
+    if (error)
+        LQLog(u"Plinth"_s,
+              (error->code == PlinthReaderInvalidName ? u"Plinth: Not a valid app name: "_s
+                                                      : u"Plinth: Not PackageApp or MiniApp: "_s) +
+                  appName,
+              LQLogWarn);
+    return !error;
 }
 
 void PlinthAppReader::load(std::function<void(const std::optional<LQError>&)> loaded) {
-    if (const auto error = whyNot())
-        return loaded(error);
-    const auto update = plinth_.updates().updateApp(appName_);
-    if (!update)
-        return loaded(findFolder());
-    update->finally([this, life = life_, loaded](const QZVOperation& finished) -> QZVOperation::Result {
+    const auto life = life_;
+    QZVOperation::Ptr update;
+    {
         const std::lock_guard lock(life->mutex);
-        if (!life->hasEnded)
-            loaded(finished.succeeded() ? findFolder() : finished.error());
+        if (!hasLoaded_ && !update_) {
+            const auto error = whyNot(plinth_.store(), appName_);
+            update_ = error ? nullptr : plinth_.updates().updateApp(appName_);
+            if (!update_)
+                finish(error);
+        }
+        update = hasLoaded_ ? nullptr : update_;
+    }
+    if (!update)
+        return loaded(std::optional(error_));
+    update->finally([this, life, loaded](const QZVOperation& finished) -> QZVOperation::Result {
+        const std::lock_guard lock(life->mutex);
+        if (life->hasEnded)
+            return {};
+        if (!hasLoaded_) {
+            times_ = finished.value().toMap();
+            finish(finished.error());
+        }
+        loaded(std::optional(error_)); // which may end the reader
         return {};
     });
+}
+
+void PlinthAppReader::finish(const std::optional<LQError>& error) {
+    error_ = error ? error : findFolder();
+    hasLoaded_ = true;
+}
+
+double PlinthAppReader::progress() const {
+    const std::lock_guard lock(life_->mutex);
+    return hasLoaded_ ? 1 : update_ ? update_->progress() : 0;
 }
 
 std::optional<LQError> PlinthAppReader::findFolder() {

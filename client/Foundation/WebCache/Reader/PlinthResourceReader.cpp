@@ -135,31 +135,54 @@ std::optional<QByteArray> Reader::readFile(Source& source, bool mayBeCombo) {
 }
 
 std::optional<QByteArray> Reader::readCombo(const QString& url) {
+    const QStringList parts = PlinthURLInfo::parseCombo(url);
+    const auto& loader = store_.settings.comboPartLoader;
+    std::vector<std::optional<PlinthURLInfo>> infos;
+    QStringList lostParts;
+    for (const QString& part : parts) {
+        auto info = PlinthURLInfo::infoWithURL(store_, part);
+        if (info)
+            visit(*info);
+        if (info && info->fromType != PlinthURLInfo::Network) {
+            infos.push_back(std::move(info));
+            continue;
+        }
+        if (!loader || parts.size() < 2)
+            return {};
+        infos.emplace_back();
+        lostParts << part;
+    }
+    Source combined;
+    if (!parts.isEmpty())
+        combined.info.url = PlinthURLInfo::normalUrl(parts.first());
+    QList<QByteArray> loaded;
+    if (!lostParts.isEmpty())
+        loaded = loader(lostParts, url, combined.header);
+    if (loaded.size() != lostParts.size())
+        return {};
     QByteArray all;
-    std::optional<Source> combined;
     QMap<QString, quint64> apps;
-    for (const QString& part : PlinthURLInfo::parseCombo(url)) {
-        const auto info = PlinthURLInfo::infoWithURL(store_, part);
-        if (!info)
-            return {};
-        visit(*info);
-        if (info->fromType == PlinthURLInfo::Network)
-            return {};
+    for (const auto& info : infos) {
+        if (!info) {
+            all += loaded.takeFirst();
+            continue;
+        }
         Source source{*info, {}, {}};
         const auto data = readFile(source);
         if (!data)
             return {};
         all += *data;
-        if (!combined) {
-            combined = Source{*info, {}, {}};
-            combined->info.fromType = PlinthURLInfo::Combo;
-        } else if (combined->info.appName != info->appName) {
-            combined->info.appName = u"COMBO"_s;
-            combined->info.metriva = 0;
-            combined->info.seq = 1;
-        }
-        combined->times.verifyTime += source.times.verifyTime;
+        combined.info.appName = info->appName;
+        combined.info.metriva = info->metriva;
+        combined.info.seq = info->seq;
+        combined.times.verifyTime += source.times.verifyTime;
         apps.insert(info->appName, info->seq);
+    }
+    combined.info.fromType = PlinthURLInfo::Combo;
+    if (apps.size() > 1 || !lostParts.isEmpty()) {
+        combined.info.appName = lostParts.isEmpty() ? u"COMBO"_s : u"COMBOWithLoader"_s;
+        combined.info.metriva = 0;
+        combined.info.seq = 1;
     }
     for (auto app = apps.begin(); app != apps.end(); ++app)
         PlinthMonitor::reportAppVisit(app.key(), app.value(), {});
@@ -218,9 +241,16 @@ QMap<QString, QString> headerOf(const Source& source, const QByteArray& data) {
 
 namespace PlinthResourceReader {
 
-bool isResourceInstalled(const PlinthStore& store, const QString& url) {
+bool isResourceInstalled(PlinthStore& store, const QString& url, QString* md5) {
     const auto info = PlinthURLInfo::infoWithURL(store, url);
-    return info && info->fromType != PlinthURLInfo::Network && QFileInfo(info->filePath()).isFile();
+    if (!info || info->fromType == PlinthURLInfo::Network || !QFileInfo(info->filePath()).isFile())
+        return false;
+    if (md5) {
+        const auto list = store.resources.getResource(info->folder, info->appName, info->seq);
+        const PlinthResourceInfo* const entry = list->getResourceInfo(info->originPath);
+        *md5 = entry ? entry->md5 : list->error() ? u""_s : QString();
+    }
+    return true;
 }
 
 PlinthResponse resourceContentForURL(PlinthStore& store, const QString& url) {

@@ -18,8 +18,9 @@ struct PlinthResponse {
 
 namespace PlinthResourceReader {
 
-// Whether there is a file for the address. Doesn't read it.
-bool isResourceInstalled(const PlinthStore& store, const QString& url);
+// Whether there is a file for the address. Doesn't read it. `md5`: as its package's list
+// has it; empty when the list is bad, null when it doesn't name the file.
+bool isResourceInstalled(PlinthStore& store, const QString& url, QString* md5 = nullptr);
 
 // Reads and checks the file, or the files of a combined address, and remembers
 // the visit. A damaged file isn't served, and its app is installed again. Blocks.

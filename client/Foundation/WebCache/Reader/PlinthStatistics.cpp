@@ -81,6 +81,11 @@ void PlinthStatistics::resetError() {
     save();
 }
 
+QJsonObject PlinthStatistics::statistics() const {
+    const std::lock_guard lock(mutex_);
+    return toDictionary();
+}
+
 void PlinthStatistics::flush() {
     const std::lock_guard lock(mutex_);
     lastSaveTime_ = 0;
@@ -92,9 +97,13 @@ void PlinthStatistics::save() {
     if (now - lastSaveTime_ <= saveInterval)
         return;
     lastSaveTime_ = now;
+    (void)files_.writeConfigFile(fileName, toDictionary());
+}
+
+QJsonObject PlinthStatistics::toDictionary() const {
     QJsonObject content;
     for (auto app = apps_.begin(); app != apps_.end(); ++app)
         content.insert(app.key(), QJsonObject{{"accessCount"_L1, app->accessCount},
                                               {"needReinstall"_L1, int(app->needReinstall)}});
-    (void)files_.writeConfigFile(fileName, content);
+    return content;
 }

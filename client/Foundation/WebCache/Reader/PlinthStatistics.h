@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QHash>
+#include <QJsonObject>
 #include <QStringList>
 
 #include <mutex>
@@ -19,6 +20,7 @@ public:
     void markReinstall(const QString& appName); // a file was missing, empty or not the package's
     void fullUpdate(const QString& appName);    // all its files are new
     QStringList needReinstallApps() const;
+    QJsonObject statistics() const; // all, as in the file
 
     void resetAccess(); // counts fade, and apps that are hardly used are forgotten
     void resetError();
@@ -30,7 +32,8 @@ private:
         double lastAccessTime = 0; // of this run
         bool needReinstall = false;
     };
-    void save(); // under the lock
+    void save(); // these two under the lock
+    QJsonObject toDictionary() const;
 
     const QZVFile& files_;
     mutable std::mutex mutex_;

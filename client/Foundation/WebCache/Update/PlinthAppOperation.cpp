@@ -71,6 +71,8 @@ PlinthAppOperation::Outcome PlinthAppOperation::run(const Request& request, cons
             PlinthAppUpdateMonitorInfo record{
                 .appName = app->name, .seq = app->seq, .isIncr = app->isIncrement()};
             outcome.error = record.error = updateApp(*app, record, stop, progress);
+            outcome.downloadTime = record.downloadTime / 1000;
+            outcome.unzipTime = record.unzipTime / 1000;
             report(*app, record);
         }
         break;

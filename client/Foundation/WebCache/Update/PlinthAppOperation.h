@@ -24,6 +24,7 @@ public:
         AppWork work = AppWork::Skip;
         bool isValid = true; // false: there is no room, or this isn't the time
         std::optional<LQError> error = {};
+        double downloadTime = 0, unzipTime = 0; // s
     };
 
     PlinthAppOperation(PlinthStore& store, PlinthConfigUpdater& updater, PlinthCleanUpManager& cleanUp)

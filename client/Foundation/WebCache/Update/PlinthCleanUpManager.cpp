@@ -55,12 +55,20 @@ bool PlinthCleanUpManager::canInstall(const PlinthAppConfig& app) {
     return isImportant || app.isPlinth1();
 }
 
+QStringList PlinthCleanUpManager::cleanUp() {
+    const std::lock_guard lock(mutex_);
+    return keepValidApps({});
+}
+
 void PlinthCleanUpManager::cleanUp(bool isForced) {
     const std::lock_guard lock(mutex_);
+    const double interval = double(store_.common.currentConfig()->packageRemoveInterval) / 1000;
+    if (isForced || QZVUtils::checkAndMark(u"PackageCleanUp"_s, interval))
+        keepValidApps(isForced ? u"1"_s : u"0"_s);
+}
+
+QStringList PlinthCleanUpManager::keepValidApps(const QString& cause) {
     const auto common = store_.common.currentConfig();
-    if (!isForced &&
-        !QZVUtils::checkAndMark(u"PackageCleanUp"_s, double(common->packageRemoveInterval) / 1000))
-        return;
     const auto packages = store_.packages.current();
     QList<PlinthAppConfig> apps = packages->config.apps.values();
     apps.removeIf([](const PlinthAppConfig& app) { return app.isDeleted(); });
@@ -71,9 +79,8 @@ void PlinthCleanUpManager::cleanUp(bool isForced) {
     const QStringList kept =
         appsToKeep(apps, capacity, common->packagePriorityWeight,
                    [this](const QString& name) { return store_.statistics.accessCount(name); });
-    PlinthCleanUpMonitorInfo record{.cleanCause = isForced ? u"1"_s : u"0"_s,
-                                    .freeDiskSpace = store_.freeBytes() / (1024 * 1024),
-                                    .installedApps = installed};
+    PlinthCleanUpMonitorInfo record{
+        .cleanCause = cause, .freeDiskSpace = store_.freeBytes() / (1024 * 1024), .installedApps = installed};
     if (quint64(apps.size()) > capacity) {
         record.expectedApps = QString::number(capacity);
         record.targetApps = quint64(kept.size());
@@ -86,10 +93,11 @@ void PlinthCleanUpManager::cleanUp(bool isForced) {
     }
     record.commit();
     if (kept.isEmpty())
-        return;
+        return {};
     store_.packages.update([names = QSet(kept.begin(), kept.end())](PlinthPackageConfigBuilder& builder) {
         for (const QString& name : builder.config.apps.keys())
             builder.setStatus(name,
                               names.contains(name) ? PlinthAppConfig::Normal : PlinthAppConfig::Ignored);
     });
+    return kept;
 }

@@ -24,9 +24,11 @@ public:
 
     // Whether there is room. Apps that aren't worth theirs are ignored from now on.
     bool canInstall(const PlinthAppConfig& app);
+    QStringList cleanUp(); // now; the names of the apps that stay
 
 private:
     void cleanUp(bool isForced);
+    QStringList keepValidApps(const QString& cause);
 
     PlinthStore& store_;
     std::mutex mutex_;

@@ -12,10 +12,7 @@ QZVOperation::Result preview(Plinth& plinth, const QString& name, const Report& 
                              const std::stop_token& stop) {
     const QString base = plinth.store().settings.zipPreviewPrefix + u"app/"_s + name;
     report(u"1/3 更新应用前缀..."_s);
-    const auto rules = plinth.updater().downloadConfig(base + u"/app-prefix.gsc"_s, true, stop);
-    if (const auto* const error = std::get_if<LQError>(&rules))
-        return *error;
-    if (const auto error = plinth.store().updatePrefixes(std::get<QJsonObject>(rules)))
+    if (const auto error = plinth.updater().updatePrefixWithURL(base + u"/app-prefix.gsc"_s, stop))
         return *error;
     report(u"1/3 更新应用前缀...成功"_s);
 

@@ -44,16 +44,18 @@ std::optional<PlinthUpdateManager::Task> PlinthUpdateManager::makeTask(const QSt
                                                     : weightedPriority(*app, store_.statistics);
     // The task's own handle, for the progress that its work makes.
     const auto handle = std::make_shared<std::weak_ptr<QZVOperation>>();
-    const auto operation = queue_.operation(
-        [this, handle, appName, isExplicit](const std::stop_token& stop) -> QZVOperation::Result {
-            const auto outcome =
-                operation_.run({appName, isExplicit}, stop, [operation = *handle](double fraction) {
-                    if (const auto self = operation.lock())
-                        self->setProgress(fraction);
-                });
-            completed(appName, outcome);
-            return outcome.error ? QZVOperation::Result(*outcome.error) : QZVOperation::Result();
-        });
+    const auto operation = queue_.operation([this, handle, appName, isExplicit](
+                                                const std::stop_token& stop) -> QZVOperation::Result {
+        const auto outcome =
+            operation_.run({appName, isExplicit}, stop, [operation = *handle](double fraction) {
+                if (const auto self = operation.lock())
+                    self->setProgress(fraction);
+            });
+        completed(appName, outcome);
+        if (outcome.error)
+            return *outcome.error;
+        return QVariantMap{{u"downloadTime"_s, outcome.downloadTime}, {u"unzipTime"_s, outcome.unzipTime}};
+    });
     *handle = operation;
     return Task{appName, work, isExplicit, priority, ++lastNumber_, operation};
 }
@@ -143,7 +145,7 @@ void PlinthUpdateManager::startNext() {
 }
 
 void PlinthUpdateManager::completed(const QString& appName, const PlinthAppOperation::Outcome& outcome) {
-    std::vector<std::function<void(const QString&)>> listeners;
+    std::vector<Listener> listeners;
     Removed removed;
     {
         const std::lock_guard lock(mutex_);
@@ -159,7 +161,7 @@ void PlinthUpdateManager::completed(const QString& appName, const PlinthAppOpera
     }
     cancelAll(removed);
     for (const auto& listener : listeners)
-        listener(appName);
+        (*listener)(appName);
     startNext();
 }
 
@@ -176,10 +178,21 @@ void PlinthUpdateManager::count(const PlinthAppOperation::Outcome& outcome) {
         add(stat_.deleteCount, stat_.successDeleteCount);
 }
 
-void PlinthUpdateManager::registerUpdateListener(const QString& appName,
-                                                 std::function<void(const QString&)> listener) {
+void PlinthUpdateManager::registerUpdateListener(const QString& appName, Listener listener) {
     const std::lock_guard lock(mutex_);
-    listeners_[appName].push_back(std::move(listener));
+    if (auto& listeners = listeners_[appName]; std::ranges::find(listeners, listener) == listeners.end())
+        listeners.push_back(std::move(listener));
+}
+
+void PlinthUpdateManager::downloadNotSupported(const PlinthAppConfig& app) {
+    const std::lock_guard lock(mutex_);
+    unsupportedSeqs_[app.name] = app.seq;
+}
+
+bool PlinthUpdateManager::getIsDownloadSupported(const PlinthAppConfig& app) const {
+    const std::lock_guard lock(mutex_);
+    const auto found = unsupportedSeqs_.constFind(app.name);
+    return found == unsupportedSeqs_.cend() || *found != app.seq;
 }
 
 void PlinthUpdateManager::pauseUpdate(const QString& appName) {

@@ -20,8 +20,13 @@ public:
     // One app, now. It may wait for another; null when there is nothing to do.
     QZVOperation::Ptr updateApp(const QString& appName);
 
-    // Called in the background after each update of the app, also a failed one.
-    void registerUpdateListener(const QString& appName, std::function<void(const QString&)> listener);
+    // Called in the background after each update of the app, also a failed one; the same
+    // listener once, however often it is registered.
+    using Listener = std::shared_ptr<const std::function<void(const QString& appName)>>;
+    void registerUpdateListener(const QString& appName, Listener listener);
+    // Notes that this package can't be fetched over the present network, until there is another.
+    void downloadNotSupported(const PlinthAppConfig& app);
+    bool getIsDownloadSupported(const PlinthAppConfig& app) const;
     // Somebody reads the app's files: only an explicit update may change them.
     void pauseUpdate(const QString& appName);
     void resumeUpdate(const QString& appName);
@@ -52,12 +57,13 @@ private:
     PlinthCleanUpManager cleanUp_;
     PlinthAppOperation operation_;
 
-    std::mutex mutex_; // of all below
+    mutable std::mutex mutex_; // of all below
     qint64 updateLimit_ = 0;
     quint64 lastNumber_ = 0;
     QZVPriorityQueue<Task> tasks_;
     QString updatingTask_; // empty: none
     PlinthQueueMonitorInfo stat_;
     QSet<QString> pausedApps_;
-    QHash<QString, std::vector<std::function<void(const QString&)>>> listeners_;
+    QHash<QString, std::vector<Listener>> listeners_;
+    QHash<QString, quint64> unsupportedSeqs_;
 };

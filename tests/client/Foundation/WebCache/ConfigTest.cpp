@@ -3,6 +3,7 @@
 #include "WebCache/Config/PlinthConfigManager.h"
 #include "WebCache/Config/PlinthPackageConfig.h"
 #include "WebCache/Config/PlinthPrefixesConfig.h"
+#include "WebCache/Config/RecordText.h"
 #include "WebCache/QZVUtils.h"
 
 #include <QJsonDocument>
@@ -47,6 +48,17 @@ TEST(PlinthConfig, ReadsRecordsByTheirRules) {
     EXPECT_EQ(saved["isOpenCombo"_L1], 0);
     EXPECT_EQ(saved["i"_L1], -1);
     EXPECT_FALSE(saved.contains("customsConfigPrefix"_L1));
+}
+
+TEST(RecordText, TellsARecordInWords) {
+    const auto app = PlinthAppConfig::fromDictionary(
+        object(R"({"s":7,"f":65797,"isOptional":true,"folders":["js/"]})"), QString(70, u'n'));
+    const QString text = RecordText::describe("PlinthAppConfig", app);
+    for (const QString& line :
+         {u"<PlinthAppConfig 0x"_s, u"    name = "_s + QString(59, u'n') + u"...;\n"_s, u"    seq = 7;\n"_s,
+          u"    flag = 65797 [5|PackageApp|Force|Normal|Encrypted-A];\n"_s, u"    isOptional = YES;\n"_s,
+          u"    folders = (\n        js/;\n    );\n"_s, u"    zipPrefix = <nil>;\n"_s})
+        EXPECT_TRUE(text.contains(line)) << line.toStdString() << text.toStdString();
 }
 
 TEST(PlinthPrefixesConfig, FindsTheAppOfAnAddress) {

@@ -3,6 +3,7 @@
 #include "WebCache/PlinthError.h"
 #include "WebCache/Reader/PlinthURLInfo.h"
 #include "WebCache/Reader/ScriptImports.h"
+#include "WebCache/Update/PlinthCleanUpManager.h"
 
 #include <QJsonDocument>
 
@@ -52,7 +53,9 @@ TEST_F(Serving, AnInstalledFileComesWithItsHeaders) {
     ship({{"p.png", "\x89PNG"}, {"a.js", "alert(1)\n"}, {"b.js", "b"}, {"图 1.js", "c"}});
     start();
     const QString picture = u"https://h.example/app/p.png?x"_s;
-    EXPECT_TRUE(plinth->isResourceInstalled(picture));
+    QString md5;
+    EXPECT_TRUE(plinth->isResourceInstalled(picture, &md5));
+    EXPECT_EQ(md5, QZVUtils::md5WithData("\x89PNG"));
     auto [data, header, error] = plinth->resourceContentForURL(picture);
     EXPECT_EQ(data, "\x89PNG");
     EXPECT_FALSE(error);
@@ -68,11 +71,30 @@ TEST_F(Serving, AnInstalledFileComesWithItsHeaders) {
     EXPECT_EQ(get(u"http://h.example/app/??a.js,b.js?x=1"_s), "alert(1)\nb");
     EXPECT_EQ(get(u"http://h.example/app/%E5%9B%BE%201.js"_s), "c");
     EXPECT_FALSE(plinth->isResourceInstalled(u"https://h.example/other/p.png"_s));
+    EXPECT_EQ(plinth->store().statistics.statistics()["shop"_L1]["accessCount"_L1], 1);
+    EXPECT_EQ(PlinthCleanUpManager(plinth->store()).cleanUp(), QStringList("shop"));
 
     settings.appKey.clear(); // a restart, with nothing to install
     QFile::remove(settings.preloadArchive);
     start();
     EXPECT_EQ(get(u"http://h.example/app/a.js"_s), "alert(1)\n");
+}
+
+TEST_F(Serving, PartsThatNoPackageHasAreLoadedIntoACombinedFile) {
+    ship({{"a.js", "a"}, {"b.js", "b"}});
+    const QString url = u"http://h.example/??app/a.js,x.js,app/b.js,y.js"_s;
+    start();
+    EXPECT_FALSE(get(url));
+    settings.comboPartLoader = [](const QStringList& parts, const QString&, QJsonObject& header) {
+        header["X-Parts"_L1] = parts.join(u' ');
+        return QList<QByteArray>{"x", "y"};
+    };
+    start();
+    auto [data, header, error] = plinth->resourceContentForURL(url);
+    EXPECT_EQ(data, "axby");
+    EXPECT_EQ(header[u"X-Parts"_s], "http://h.example/x.js http://h.example/y.js");
+    EXPECT_EQ(header[u"X-Plinth-Info"_s], "COMBOWithLoader_1_0");
+    EXPECT_FALSE(get(u"http://h.example/??app/a.js,x.js"_s)); // one part, two answers
 }
 
 TEST_F(Serving, TheFirstGenerationNamesFilesByTheirAddress) {
@@ -129,6 +151,9 @@ TEST_F(Serving, RulesThatAreWrongChangeNothing) {
     EXPECT_EQ(error->code, PlinthInvalidRule);
     EXPECT_EQ(get(u"//h.example/app/a.js"_s), "a");
     EXPECT_EQ(read(root("config/prefixes.config")), file);
+    write(root("new.json"), R"({"v":"200","prefixes":{"//h.example/x/":{"*":"x"}}})");
+    EXPECT_FALSE(plinth->updater().updatePrefixWithURL(QUrl::fromLocalFile(root("new.json")).toString(), {}));
+    EXPECT_EQ(plinth->store().prefixes()->version, "200");
 }
 
 TEST_F(Serving, ShippedPackagesGiveWayToNewerOnes) {

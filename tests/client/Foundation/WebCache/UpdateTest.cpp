@@ -335,13 +335,19 @@ TEST_F(Updates, ThePassHasABudgetAndAnOrder) {
     (void)plinth->store().packages.updateSync(
         [](PlinthPackageConfigBuilder& builder) { builder.setStatus(u"a"_s, PlinthAppConfig::Ignored); });
     std::atomic<bool> wasRemovedBefore = false;
-    plinth->updates().registerUpdateListener(
-        u"e"_s, [&](const QString&) { wasRemovedBefore = !QFile::exists(root("apps/a")); });
+    std::atomic<int> calls = 0;
+    const auto listener = std::make_shared<const std::function<void(const QString&)>>([&](const QString&) {
+        wasRemovedBefore = !QFile::exists(root("apps/a"));
+        ++calls;
+    });
+    for (int i = 0; i < 2; ++i)
+        plinth->updates().registerUpdateListener(u"e"_s, listener);
     plinth->updates().update();
     settle();
     EXPECT_EQ(ends, 2);
     EXPECT_TRUE(first->succeeded());
     EXPECT_TRUE(wasRemovedBefore);
+    EXPECT_EQ(calls, 1);
     EXPECT_EQ(installedSeq("b") + installedSeq("e"), 2);
     EXPECT_EQ(installedSeq("c"), 0); // waits for the next pass
     EXPECT_FALSE(plinth->updates().updateApp(u"unknown"_s));
@@ -384,6 +390,22 @@ TEST_F(Updates, TheApplicationsEndDoesntWaitForTheNetwork) {
     asked->wait();
     plinth.reset();
     ended->count_down();
+}
+
+TEST_F(Updates, DocumentsComeAtOnce) {
+    const auto all = std::make_shared<std::latch>(3);
+    std::atomic<int> together = 0;
+    service.server().Get(R"(/together/(\d)/.+)", [&, all](const auto& request, auto& response) {
+        response.set_content(R"({"v":"2000","common":"2000","package":"2000","prefixes":"2000"})", "");
+        if (request.matches[1] == "0")
+            return;
+        all->count_down();
+        together += QTest::qWaitFor([&] { return all->try_wait(); });
+    });
+    settings.configPrefix = QString::fromStdString(service.baseUrl()) + u"/together/"_s;
+    start();
+    update();
+    EXPECT_EQ(together, 3);
 }
 
 TEST_F(Updates, PagesBringOptionalAppsIn) {
@@ -470,6 +492,24 @@ TEST_F(Updates, ReadersAndDevelopersGetTheLatest) {
     EXPECT_TRUE(loaded);
     EXPECT_EQ(reader->contentsAtPath(u"a.js"_s), "a");
     EXPECT_FALSE(reader->contentsAtPath(u"../../h5-apps.gsc"_s));
+    EXPECT_EQ(reader->progress(), 1);
+    EXPECT_GT(reader->downloadTime(), 0);
+    EXPECT_TRUE(PlinthAppReader::canHandleName(*plinth, u"shop"_s));
+    EXPECT_FALSE(PlinthAppReader::canHandleName(*plinth, u"other"_s));
+    publish("shop", 8, {{"a.js", "a8"}});
+    packages().setVersion("3000");
+    update();
+    loaded = false;
+    reader->load([&](const auto& error) { loaded = !error; });
+    EXPECT_TRUE(loaded); // as before: at once, and nothing is fetched
+    EXPECT_EQ(installedSeq("shop"), 7);
+
+    auto app = *plinth->store().app(u"shop"_s);
+    EXPECT_TRUE(plinth->updates().getIsDownloadSupported(app));
+    plinth->updates().downloadNotSupported(app);
+    EXPECT_FALSE(plinth->updates().getIsDownloadSupported(app));
+    ++app.seq;
+    EXPECT_TRUE(plinth->updates().getIsDownloadSupported(app));
 
     service.server().Get("/dev/app/shop/app-prefix.gsc", [](const auto&, auto& response) {
         response.set_content(R"({"v":"9","i":0,"prefixes":{"//h.example/shop/":{"*":"shop"}}})", "");

@@ -49,6 +49,10 @@ protected:
                                 .toStdString());
         }
         service.clearRequests();
+        // The first documents come at once, in any order; then the optional apps' and packages.
+        std::ranges::stable_sort(found, {}, [](const std::string& name) {
+            return name.find('/') == std::string::npos || name[0] == '6' ? "9" : name;
+        });
         return found;
     }
     QByteArray page(const char* path) {
