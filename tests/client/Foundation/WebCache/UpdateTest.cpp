@@ -408,6 +408,24 @@ TEST_F(Updates, DocumentsComeAtOnce) {
     EXPECT_EQ(together, 3);
 }
 
+TEST_F(Updates, AServiceOnAnyPortBringsItsPages) {
+    const auto site = service::packages::site();
+    write(settings.preloadArchive, service::packages::preload({{"pages", site}}));
+    start();
+    const QString path = u"/app/PeloraDesktop/"_s + QString::fromStdString(site.files.begin()->first);
+    EXPECT_TRUE(plinth->isResourceInstalled(u"https://h5.pelora.example"_s + path));
+    settle();
+    for (int i = 0; i < 2; ++i) { // each on a port of its own
+        service::DevelopmentService other;
+        other.packages().publishSite();
+        serve(QString::fromStdString(other.baseUrl()) + u'/');
+        start();
+        update();
+        EXPECT_TRUE(plinth->isResourceInstalled(QString::fromStdString(other.baseUrl()) + path));
+        plinth.reset();
+    }
+}
+
 TEST_F(Updates, PagesBringOptionalAppsIn) {
     packages().publish("opt", {3, "1", "//h.example/opt/", {{"a.js", "opt"}}, 5, true});
     start();
