@@ -1,7 +1,5 @@
 #include "LQAudioPlaylist.h"
 
-#include <QRandomGenerator>
-
 #include <set>
 
 namespace {
@@ -23,6 +21,15 @@ PlayItems without(PlayItems items, const Identities& identities) {
 PlayItems insertAfter(const PlayItems& items, const PlayItemPtr& place, const PlayItems& added) {
     const qsizetype position = items.indexOf(place) + 1;
     return items.first(position) + added + items.sliced(position);
+}
+
+// The items keep their order from `first` on, with the added ones at random places between them.
+PlayItems mixIn(const PlayItems& items, qsizetype first, PlayItems added,
+                const std::function<quint32()>& random) {
+    PlayItems mixed = items.first(first);
+    for (qsizetype left = items.size() - first; left + added.size() > 0;)
+        mixed << (random() % (left + added.size()) < left ? items[items.size() - left--] : added.takeLast());
+    return mixed;
 }
 
 } // namespace
@@ -59,15 +66,29 @@ void LQAudioPlaylist::setIndex(qint64 index) {
 }
 
 void LQAudioPlaylist::shuffle() {
-    shuffledItem_ = shuffleItems(
-        playItems_, random_ ? random_ : [] { return QRandomGenerator::global()->generate(); });
+    shuffledItem_ = shuffleItems(playItems_, random_);
+}
+
+// What has been heard doesn't come again before the rest, and what follows next still does.
+void LQAudioPlaylist::keepOrder(const PlayItemPtr& current) {
+    const std::set<PlayItemPtr> items(playItems_.begin(), playItems_.end());
+    shuffledItem_.removeIf([&](const PlayItemPtr& item) { return !items.contains(item); });
+    const std::set<PlayItemPtr> known(shuffledItem_.begin(), shuffledItem_.end());
+    PlayItems added = playItems_;
+    added.removeIf([&](const PlayItemPtr& item) { return known.contains(item); });
+    const qsizetype afterNext = std::min(shuffledItem_.indexOf(current) + 2, shuffledItem_.size());
+    shuffledItem_ = mixIn(shuffledItem_, afterNext, shuffleItems(added, random_), random_);
 }
 
 void LQAudioPlaylist::setItems(const PlayItems& items, const PlayItemPtr& current) {
     playItems_ = items;
-    if (playMode_ == Random)
-        shuffle();
-    setIndex(indexOfPlayItem(current));
+    const qint64 index = indexOfPlayItem(current);
+    if (playMode_ == Random) {
+        const PlayItemPtr equal = playItems_.value(index); // may have taken the current one's place
+        std::ranges::replace(shuffledItem_, current, equal);
+        keepOrder(equal);
+    }
+    setIndex(index);
     tellModified();
 }
 
@@ -96,13 +117,10 @@ void LQAudioPlaylist::appendPlayItemsNextToPlay(const PlayItems& items) {
     if (!current)
         return appendPlayItems(items);
     const PlayItems added = without(items, {current->identity()});
-    const PlayItems others = without(playItems_, identitiesOf(added));
-    playItems_ = others;
-    if (playMode_ == Random) {
-        shuffle();
-        shuffledItem_ = insertAfter(shuffledItem_, current, added);
-    }
-    playItems_ = insertAfter(others, current, added);
+    const Identities moved = identitiesOf(added);
+    playItems_ = insertAfter(without(playItems_, moved), current, added);
+    if (playMode_ == Random)
+        shuffledItem_ = insertAfter(without(shuffledItem_, moved), current, added);
     setIndex(playItems_.indexOf(current));
     tellModified();
 }

@@ -2,6 +2,8 @@
 
 #include "Player/AudioPlayer/LQAudioListPlayer.h"
 
+#include <QRandomGenerator>
+
 #include <functional>
 #include <limits>
 
@@ -75,6 +77,7 @@ private:
     void setItems(const PlayItems& items, const PlayItemPtr& current);
     void tellModified();
     void shuffle();
+    void keepOrder(const PlayItemPtr& current);
     PlayItemPtr neighbour(int direction);
     void move(int direction);
     // The items in the order in which they play.
@@ -85,7 +88,7 @@ private:
     qint64 index_ = notFound;
     PlayMode playMode_ = RepeatAll;
     int modifying_ = 0;
-    std::function<quint32()> random_;
+    std::function<quint32()> random_ = [] { return QRandomGenerator::global()->generate(); };
     std::function<bool(const LQAudioPlayItem&)> shouldSkipItem_;
     std::weak_ptr<LQAudioPlayerPlayItemDetailProvider> detailProvider_;
 };

@@ -129,6 +129,37 @@ TEST(AudioPlaylistTest, ShufflesByExchangingWithLaterItems) {
     EXPECT_EQ(list.current(), "C"); // the one that would have followed
 }
 
+TEST(AudioPlaylistTest, InRandomOrderAChangeLeavesTheRestAsItWas) {
+    ListOf list("ABCDEFGHIJ");
+    list.setPlayMode(LQAudioPlaylist::Random);
+    QString heard = list.current();
+    const auto hearNext = [&] {
+        list.moveNext();
+        heard += list.current();
+    };
+    for (int i = 0; i < 4; ++i)
+        hearNext();
+    list.appendPlayItemsNextToPlay(itemsOf("X"));
+    list.appendPlayItems(itemsOf("Z"));
+    list.appendPlayItemsNextToPlay(itemsOf("Y"));
+    list.movePlayItemFromPositon(0, 7);
+    for (const char* const unheard : {"A", "B", "C", "D", "E", "F"}) {
+        if (!heard.contains(unheard)) {
+            list.removePlayItems(itemsOf(unheard));
+            break;
+        }
+    }
+    list.appendPlayItems(itemsOf(list.current())); // the same song anew
+    list.movePrevious();
+    EXPECT_EQ(list.current(), heard[3]);
+    list.moveNext();
+    EXPECT_EQ(list.current(), heard[4]);
+    for (int i = 0; i < 7; ++i)
+        hearNext();
+    EXPECT_EQ(heard.sliced(5, 2), "YX");
+    EXPECT_EQ(QSet<QChar>(heard.begin(), heard.end()).size(), 12) << heard.toStdString();
+}
+
 TEST(AudioPlaylistTest, InRandomOrderEverySongPlaysOnceAndWhatWasPutNextFirst) {
     ListOf list("ABCDEFGH", 3);
     list.setPlayMode(LQAudioPlaylist::Random);
