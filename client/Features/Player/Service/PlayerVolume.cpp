@@ -2,12 +2,15 @@
 
 #include "Storage/Module/UVFSCacheManager.h"
 
+#include <QTimerEvent>
+
 using namespace Qt::StringLiterals;
 
 namespace {
 
 constexpr int rampSteps = 10, rampInterval = 50;
-constexpr double audible = 0.5; // instead of silence that nobody chose
+constexpr int untilSaved = 1000; // after the last step of a slider
+constexpr double audible = 0.5;  // instead of silence that nobody chose
 
 const QString volumeKey = u"volume"_s, muteKey = u"mute"_s;
 
@@ -29,6 +32,7 @@ void PlayerVolume::setVolume(double volume) {
         gain_ = 1;
     }
     apply();
+    saving_.start(untilSaved, this);
     emit volumeChanged(this->volume());
 }
 
@@ -37,6 +41,7 @@ void PlayerVolume::setMute(bool mute) {
         return setVolume(volume_ > 0 ? volume_ : audible);
     mute_ = true;
     apply();
+    saving_.start(untilSaved, this);
     emit volumeChanged(volume());
 }
 
@@ -54,7 +59,11 @@ void PlayerVolume::rampUp() {
     ramp_.start(rampInterval, Qt::PreciseTimer, this);
 }
 
-void PlayerVolume::timerEvent(QTimerEvent*) {
+void PlayerVolume::timerEvent(QTimerEvent* event) {
+    if (event->timerId() == saving_.timerId()) {
+        saving_.stop();
+        return save();
+    }
     if (++rampStep_ < rampSteps) {
         gain_ = rampStart_ + (1 - rampStart_) * rampStep_ / rampSteps;
     } else {
@@ -77,6 +86,7 @@ void PlayerVolume::restore() {
               : !stored.isValid()                   ? 1
               : volume > 0                          ? volume
                                                     : audible);
+    saving_.stop();
 }
 
 void PlayerVolume::save() const {

@@ -21,7 +21,7 @@ public:
     void silence(); // at once, until the next rampUp()
     void rampUp();  // within half a second
 
-    // Across runs.
+    // Across runs. What the listener sets is also saved soon after, should the run not end in order.
     void restore();
     void save() const;
 
@@ -41,4 +41,5 @@ private:
     double rampStart_ = 0;
     int rampStep_ = 0;
     QBasicTimer ramp_;
+    QBasicTimer saving_;
 };
