@@ -12,14 +12,16 @@ namespace service {
 namespace {
 
 std::string mediaType(const fs::path& path) {
-    static const std::map<std::string, std::string> types{{".html", "text/html; charset=utf-8"},
-                                                          {".js", "text/javascript; charset=utf-8"},
-                                                          {".css", "text/css; charset=utf-8"},
-                                                          {".svg", "image/svg+xml"},
-                                                          {".json", "application/json"},
-                                                          {".mp3", "audio/mpeg"},
-                                                          {".flac", "audio/flac"},
-                                                          {".wav", "audio/wav"}};
+    // Never destroyed: a request may still be answered while the program ends.
+    static const auto& types =
+        *new std::map<std::string, std::string>{{".html", "text/html; charset=utf-8"},
+                                                {".js", "text/javascript; charset=utf-8"},
+                                                {".css", "text/css; charset=utf-8"},
+                                                {".svg", "image/svg+xml"},
+                                                {".json", "application/json"},
+                                                {".mp3", "audio/mpeg"},
+                                                {".flac", "audio/flac"},
+                                                {".wav", "audio/wav"}};
     const auto type = types.find(path.extension());
     return type == types.end() ? "application/octet-stream" : type->second;
 }
