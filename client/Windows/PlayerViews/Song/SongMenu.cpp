@@ -69,7 +69,10 @@ void SongMenu::addToSongList() {
 void SongMenu::addComments(const std::function<void()>& leave) {
     if (song_.isLocal)
         return;
-    const QUrl page = HostedPages::page(u"song"_s, {{u"id"_s, song_.songId}, {u"_login"_s, 1}});
+    QVariantMap parameters{{u"id"_s, song_.songId}};
+    if (leave) // the queue's menu; everybody may read them
+        parameters[u"_login"_s] = 1;
+    const QUrl page = HostedPages::page(u"song"_s, parameters);
     add(u"评论"_s, u"comments_normal"_s, [page, leave] {
         if (leave)
             leave();
