@@ -37,6 +37,7 @@ public:
     double duration() const { return player_->duration(); }
     double currentTime() const { return player_->currentTime(); }
     LQAudioPlayer::State state() const { return player_->state(); }
+    bool isStarting() const { return player_->isStarting(); }
     double volume() const { return player_->volume(); }
     void setVolume(double volume);
 

@@ -186,12 +186,20 @@ void LQAudioPlayer::applySeek() {
         engine_->setPosition(qRound64(duration() * *seekTarget_ * 1000));
 }
 
+bool LQAudioPlayer::isStarting() const {
+    const PlayerEngine::Status status = engine_->getPlayStatus();
+    return playsWhenPrepared_ ||
+           (!isStopped_ && !isHeld_ && (status == PlayerEngine::Opening || status == PlayerEngine::Prepared));
+}
+
 double LQAudioPlayer::duration() const {
     if (!playItem_)
         return 0;
     const double engine = double(engine_->duration()) / 1000;
     if (engine == 0 && seekTarget_)
         return playItem_->duration; // it opens, and the target is shown already
+    if (isStopped_ || playItem_->metric.preparedTime == 0)
+        return engine;
     return trustedDuration(engine, playItem_->duration, playItem_->isStream());
 }
 

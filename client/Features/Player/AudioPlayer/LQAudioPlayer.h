@@ -42,6 +42,7 @@ public:
     double duration() const;    // seconds; 0: not known
     double currentTime() const; // seconds; a seek's target until the engine is there
     State state() const { return state_; }
+    bool isStarting() const; // it was told to play, and will as soon as the song is open
     double volume() const { return volume_; }
     void setVolume(double volume); // 0 to 1
 

@@ -18,6 +18,6 @@ PlayStep decidePlay(const PlaySituation& situation) {
 double trustedDuration(double engine, double listed, bool isStream) {
     // The service lists whole seconds, and one second where it knows nothing.
     const double tolerance = std::max(listed * 0.02, 1.0);
-    const bool isGuess = isStream && engine > 0 && listed > 1 && std::abs(engine - listed) > tolerance;
-    return isGuess ? listed : engine;
+    const bool isGuess = isStream && std::abs(engine - listed) > tolerance;
+    return listed > 1 && (engine == 0 || isGuess) ? listed : engine;
 }

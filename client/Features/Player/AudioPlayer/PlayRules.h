@@ -24,5 +24,5 @@ struct PlaySituation {
 };
 PlayStep decidePlay(const PlaySituation& situation);
 
-// An engine that has only seen a stream's beginning guesses its duration. All in seconds.
+// An engine that has only seen a stream's beginning guesses its duration, or can't tell: 0. All in seconds.
 double trustedDuration(double engine, double listed, bool isStream);

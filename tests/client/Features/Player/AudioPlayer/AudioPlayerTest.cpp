@@ -122,6 +122,19 @@ TEST_F(AudioPlayerTest, ShowsTheTargetUntilTheEngineIsThere) {
     EXPECT_THAT(engine->takeCalls(), ElementsAre("start"));
 }
 
+TEST_F(AudioPlayerTest, AStreamWithoutALengthHasTheListedOne) {
+    const PlayItemPtr item = itemOf(1);
+    player.setPlayItem(item);
+    player.play();
+    EXPECT_EQ(player.duration(), 0);
+    engine->beginPlaying(0);
+    EXPECT_EQ(player.duration(), 200);
+    EXPECT_EQ(item->duration, 200);
+    engine->takeCalls();
+    player.seek(0.5);
+    EXPECT_THAT(engine->takeCalls(), ElementsAre("seek 100000"));
+}
+
 TEST_F(AudioPlayerTest, WaitsForAnItemThatIsBeingPrepared) {
     const PlayItemPtr item = itemOf(1, {});
     player.setPlayItem(item);
@@ -226,10 +239,11 @@ TEST(PlayRulesTest, AStreamsGuessedDurationGivesWayToTheListedOne) {
         bool isStream;
         double trusted;
     } cases[] = {
-        {131.7, 120, true, 120}, {131.7, 120, false, 131.7}, {122.3, 120, true, 122.3},
-        {122.5, 120, true, 120}, {10.9, 10, true, 10.9}, // listed in whole seconds
-        {240, 1, true, 240},                             // nothing was listed
-        {0, 120, true, 0},
+        {131.7, 120, true, 120},   {131.7, 120, false, 131.7},
+        {122.3, 120, true, 122.3}, {122.5, 120, true, 120},
+        {10.9, 10, true, 10.9}, // listed in whole seconds
+        {240, 1, true, 240},    // nothing was listed
+        {0, 120, true, 120},       {0, 1, true, 0},
     };
     for (const auto& [engine, listed, isStream, trusted] : cases)
         EXPECT_EQ(trustedDuration(engine, listed, isStream), trusted) << engine << " of " << listed;
