@@ -65,8 +65,8 @@ LQSongPlaylist::~LQSongPlaylist() {
 }
 
 void LQSongPlaylist::process(const PlayItems& items, std::function<void(const PlayItems& playable)> change,
-                             Added callback) {
-    isPrepared_ = false;
+                             Added callback, bool canPlayMeanwhile) {
+    isPrepared_ = isPrepared_ && canPlayMeanwhile;
     const auto job = std::make_shared<Job>(Job{std::move(change), std::move(callback)});
     jobs_.push_back(job);
     pipeline_->processSongs(items, [self = QPointer(this), job](const PlayItems& playable) {
@@ -144,7 +144,7 @@ void LQSongPlaylist::addItems(const PlayItems& items, InsertOption option, Added
                 audioPlaylist_->appendPlayItems(playable);
         });
     };
-    process(items, insert, std::move(callback));
+    process(items, insert, std::move(callback), option != Replace && numberOfItems() > 0);
 }
 
 void LQSongPlaylist::addSongIdArray(const QList<qint64>& songIds, InsertOption option, Added callback) {

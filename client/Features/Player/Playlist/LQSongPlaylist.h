@@ -80,9 +80,9 @@ public:
     virtual void prepare();
     // Gets all items their details anew, in the background; nothing while the list isn't prepared.
     void rePrepare(bool keepCurrent);
-    // Something was added or prepared, and nothing is under way.
+    // It has been filled or prepared, and what is there can play. More may be on its way.
     bool isPrepared() const { return isPrepared_; }
-    void whenPrepared(std::function<void()> block); // at once, or when all that is under way has come
+    void whenPrepared(std::function<void()> block); // at once, or as soon as it is
 
     void setOfflineMode(bool offline) { offlineMode_ = offline; } // pass over what needs the network
 
@@ -94,7 +94,7 @@ private:
         std::optional<PlayItems> playable = {}; // once they are through
     };
     void process(const PlayItems& items, std::function<void(const PlayItems& playable)> change,
-                 Added callback = {});
+                 Added callback = {}, bool canPlayMeanwhile = false);
     void applyFinishedJobs();
     void prepareInBackground();
     void becomePrepared();

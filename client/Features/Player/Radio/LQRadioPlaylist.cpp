@@ -68,25 +68,35 @@ void LQRadioPlaylist::appendSongsWithCompletion(std::function<void(bool)> comple
         request = {{u"radioType"_s, params().value(LQRadioTypeKey, 1)},
                    {u"extraId"_s, params().value(LQRadioExtraIdKey, 0)},
                    {u"limit"_s, batch}};
-    const auto finish = [self = QPointer(this), completion = std::move(completion)](const QVariant* data) {
+    const auto finish = [self = QPointer(this), completion = std::move(completion)](bool succeeded) {
         if (!self)
             return;
         self->isFetchingNewSongs_ = false;
-        if (data) {
-            const QVariantMap answer = data->toMap();
-            LQSongs songs;
-            for (const QVariant& record : answer.value(u"list"_s, answer.value(u"songs"_s)).toList())
-                songs << std::make_shared<LQRemoteSong>(record.toMap());
-            self->LQSongPlaylist::addSongs(songs, Tail);
-        }
         if (completion)
-            completion(data);
+            completion(succeeded);
         if (self)
-            emit self->songsFetched(data);
+            emit self->songsFetched(succeeded);
     };
-    LQHTTPManager::manager().GET(
-        api, request, [finish](const QVariant& data) { finish(&data); },
-        [finish](const LQError&) { finish(nullptr); });
+    const auto add = [self = QPointer(this), finish](const QVariant& data) {
+        if (!self)
+            return;
+        const QVariantMap answer = data.toMap();
+        LQSongs songs;
+        for (const QVariant& record : answer.value(u"list"_s, answer.value(u"songs"_s)).toList()) {
+            const auto song = std::make_shared<LQRemoteSong>(record.toMap());
+            if (!self->isStillToCome(song->songId))
+                songs << song;
+        }
+        self->LQSongPlaylist::addSongs(songs, Tail, [finish](qint64) { finish(true); });
+    };
+    LQHTTPManager::manager().GET(api, request, add, [finish](const LQError&) { finish(false); });
+}
+
+// Added again, the current song would take the songs before it along to the
+// beginning of the list's next round.
+bool LQRadioPlaylist::isStillToCome(qint64 songId) {
+    const qint64 index = indexOfItemWithSongId(songId);
+    return index != notFound && index >= currentIndex();
 }
 
 void LQRadioPlaylist::dislikeCurrent() {

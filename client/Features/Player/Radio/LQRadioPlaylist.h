@@ -38,7 +38,7 @@ public:
     void removePlayItemsWithIndexes(const QList<qint64>& indexes) override;
 
 signals:
-    void songsFetched(bool succeeded); // and are being added
+    void songsFetched(bool succeeded); // and have been added
 
 protected:
     // For radios that don't begin with the service's songs.
@@ -51,6 +51,7 @@ protected:
 
 private:
     void followIndex();
+    bool isStillToCome(qint64 songId); // it plays, or will before the list's end
 
     bool isFetchingNewSongs_ = false;
 };

@@ -89,13 +89,26 @@ TEST_F(SongPlaylistTest, WhatCannotPlayStaysOut) {
 }
 
 TEST_F(SongPlaylistTest, ABlockThatAddsSongsLetsTheNextOneWait) {
-    list.whenPrepared([&] { list.addSongIdArray({2}, LQSongPlaylist::Tail); });
+    list.whenPrepared([&] { list.addSongIdArray({2}, LQSongPlaylist::Replace); });
     list.whenPrepared(note("play"));
     list.addSongIdArray({1}, LQSongPlaylist::Tail);
     pipeline->finish(0);
     EXPECT_THAT(heard, Not(Contains("play")));
     pipeline->finish(1);
     EXPECT_EQ(heard.last(), "play");
+}
+
+TEST_F(SongPlaylistTest, WhatIsThereCanPlayWhileMoreComes) {
+    list.addSongIdArray({1}, LQSongPlaylist::Replace);
+    list.addSongIdArray({2}, LQSongPlaylist::Tail);
+    list.whenPrepared(note("first"));
+    pipeline->finish(0);
+    EXPECT_THAT(heard, Not(Contains("first"))); // they were asked for together
+    pipeline->finish(1);
+    EXPECT_THAT(heard, Contains("first"));
+    list.addSongIdArray({3}, LQSongPlaylist::Next);
+    list.whenPrepared(note("second"));
+    EXPECT_EQ(heard.last(), "second");
 }
 
 TEST_F(SongPlaylistTest, AnswersMayComeAfterTheListHasGone) {

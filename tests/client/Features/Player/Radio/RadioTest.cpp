@@ -3,7 +3,10 @@
 
 #include <QJsonArray>
 
+#include <numeric>
+
 using namespace testing;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -12,9 +15,14 @@ constexpr auto radioSongs = "wexo.nimbara.music.radio.getradiosongs";
 struct RadioTest : PlayerFixture {
     // The next answer has these many songs from 1001 on.
     void expectSongs(int count) {
+        QList<int> songs(count);
+        std::iota(songs.begin(), songs.end(), 1001);
+        expectSongs(songs);
+    }
+    void expectSongs(const QList<int>& songs) {
         QJsonArray records;
-        for (int i = 0; i < count; ++i)
-            records.append(QJsonObject{{"songId", 1001 + i}});
+        for (const int song : songs)
+            records.append(QJsonObject{{"songId", song}});
         gateway_.answerNext(radioSongs, service::GatewayAnswer::success(QJsonObject{{"list", records}}));
     }
     size_t requests() const { return gateway_.calls(radioSongs).size(); }
@@ -37,10 +45,29 @@ TEST_F(RadioTest, AsksForMoreSongsNearItsEnd) {
     QTest::qWait(50);
     EXPECT_EQ(requests(), 1);
     expectSongs(12);
+    const std::string details = "/gw/wexo.nimbara.music.songservice.getsongs";
+    service_.clearRequests();
+    service_.setFault(details, {.delay = 200ms, .times = 1});
     list().moveToIndex(8);
     list().moveToIndex(9);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !service_.requests(details).empty(); }));
+    list().moveToIndex(8); // the new songs are still being added
     ASSERT_TRUE(QTest::qWaitFor([&] { return list().numberOfItems() == 12; }));
     EXPECT_EQ(requests(), 2);
+}
+
+TEST_F(RadioTest, ABatchWithTheCurrentSongGoesOnBehindIt) {
+    expectSongs(5);
+    player.radioGuess();
+    playing();
+    expectSongs({1006, 1004, 1007});
+    player.play(3);
+    EXPECT_EQ(playing(), "1004-high.mp3");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return list().numberOfItems() == 7; }));
+    for (const char* const next : {"1005-high.mp3", "1006-high.mp3"}) {
+        player.playNext();
+        EXPECT_EQ(playing(), next);
+    }
 }
 
 TEST_F(RadioTest, OnlyTheServiceEditsIt) {
@@ -76,6 +103,12 @@ TEST_F(RadioTest, WhatPlaysGoesOnWhenThereIsNoAnswer) {
 TEST_F(RadioTest, PlaysSongsLikeTheOneThatPlays) {
     player.playWithSongIds({"1001"}, "mainlist");
     playing();
+    gateway_.answerNext("wexo.nimbara.recommend.songservice.getroamingsongs",
+                        service::GatewayAnswer::success());
+    player.radioSimilarSongs(1002);
+    ASSERT_TRUE(QTest::qWaitFor([] { return toast() == "没有找到相似歌曲"; }));
+    EXPECT_EQ(list().identifier(), "mainlist");
+
     player.radioSimilarSongs(1001);
     ASSERT_TRUE(QTest::qWaitFor([&] { return list().identifier() == "similarRadio"; }));
     EXPECT_GT(list().numberOfItems(), 1);
