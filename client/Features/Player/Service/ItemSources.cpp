@@ -42,8 +42,10 @@ FailedItem describe(const LQAudioPlayItem& item, const LQError& error) {
                       .mayStillPlay = error.code == LQAudioPlayer::notPreparedInTime,
                       .isSilenced = error.code == tonvale::noSoundDevice};
     if (const auto remote = std::dynamic_pointer_cast<LQRemoteSong>(song)) {
-        result.hasRights = !remote->variants().isEmpty();
         result.hasExpired = remote->playURLHasExpired();
+        // Of a song that had files once, old details don't tell why there is no address.
+        result.hasRights =
+            !remote->variants().isEmpty() && (remote->listenFiles.isEmpty() || !result.hasExpired);
     }
     return result;
 }
@@ -180,12 +182,16 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
 void ItemSources::playOnline(const PlayItemPtr& item, qint64 songId) {
     item->prepareType = LQAudioPlayItem::Remote;
     item->prepareId = songId;
+    item->url = QString(); // without an answer it mustn't fail as that file again
     item->setPrepareState(LQAudioPlayItem::NotPrepared);
     prepare(item);
     player_.play();
 }
 
 void ItemSources::changePlayQuality(qint64 quality) {
+    const auto isWanted = [self = QPointer(this), wish = ++qualityWish_] {
+        return self && self->qualityWish_ == wish;
+    };
     if (quality == playQuality_)
         return;
     const auto change = [this, quality] {
@@ -196,8 +202,8 @@ void ItemSources::changePlayQuality(qint64 quality) {
     if (!current)
         return LQGlobalConfiguration::setSongListeningQuality(int(quality));
 
-    const auto switchTo = [=, this, self = QPointer(this)](const auto& song, bool isAllowed) {
-        if (!self)
+    const auto switchTo = [=, this](const auto& song, bool isAllowed) {
+        if (!isWanted())
             return;
         if (!song)
             return LQToast::show(u"网络错误，音质切换失败"_s);
@@ -221,5 +227,5 @@ void ItemSources::changePlayQuality(qint64 quality) {
         LQStatistics::commitEvent(u"player-changeQuality-success"_s, changed);
         LQToast::show(u"音质切换成功"_s);
     };
-    SongAuthorization::authorize(current->songId, quality, false, switchTo);
+    SongAuthorization::authorize(current->songId, quality, false, switchTo, isWanted);
 }

@@ -41,5 +41,6 @@ private:
     LQAudioListPlayer& player_;
     StreamKeeper streams_;
     qint64 playQuality_ = LQQualityHigh;
+    int qualityWish_ = 0;                          // the latest choice's number
     std::weak_ptr<LQAudioPlayItem> preparedAgain_; // after an error, and hasn't played since
 };

@@ -18,7 +18,8 @@ QString playableListenUrl(const LQRemoteSong& song, qint64 quality) {
     return allowed ? listenAddress(song, *allowed).url : QString();
 }
 
-void authorize(qint64 songId, qint64 quality, bool canDegrade, const Callback& callback) {
+void authorize(qint64 songId, qint64 quality, bool canDegrade, const Callback& callback,
+               const std::function<bool()>& isWanted) {
     if (songId <= 0)
         return callback(nullptr, false);
     const auto judge = [=](const std::shared_ptr<LQRemoteSong>& song) {
@@ -26,8 +27,10 @@ void authorize(qint64 songId, qint64 quality, bool canDegrade, const Callback& c
             return callback(nullptr, false);
         if (canDegrade && !playableListenUrl(*song, quality).isNull())
             return callback(song, true);
+        if (!isWanted())
+            return callback(song, false);
         LQRights::authorizeCopy(
-            *song, quality, listening, [=] { authorize(songId, quality, canDegrade, callback); },
+            *song, quality, listening, [=] { authorize(songId, quality, canDegrade, callback, isWanted); },
             [=](bool granted) { callback(song, granted); });
     };
     LQRemoteSongDataCenter::sharedInstance().songById(songId, true, judge);

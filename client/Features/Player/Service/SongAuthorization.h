@@ -17,7 +17,10 @@ QString playableListenUrl(const LQRemoteSong& song, qint64 quality);
 // Asks the service for the song as it is now, then the listener for what is
 // missing: sign-in, membership, payment. `callback` gets no song when there are
 // no details. It may never run, when a page for membership or payment was opened.
+// Nobody is asked for a song that isn't wanted any more by then.
 using Callback = std::function<void(const std::shared_ptr<LQRemoteSong>& song, bool allowed)>;
-void authorize(qint64 songId, qint64 quality, bool canDegrade, const Callback& callback);
+void authorize(
+    qint64 songId, qint64 quality, bool canDegrade, const Callback& callback,
+    const std::function<bool()>& isWanted = [] { return true; });
 
 } // namespace SongAuthorization
