@@ -122,6 +122,7 @@ void LQPlayerStatisicsUtil::exception(const PlayItemPtr& item, const LQError& er
 }
 
 void LQPlayerStatisicsUtil::leave(const PlayItemPtr& item) {
+    playlogTimer_.stop();
     sendListeningEvent(item);
     addPlayingRow(*item, Success);
     endOnePlay(*item);

@@ -31,8 +31,9 @@ struct PlayStatisticsTest : GatewayFixture {
         return item;
     }
 
-    // Start points that the service was told, once nothing more comes.
-    QList<int> playlogs() {
+    // Start points that the service was told, once these many have come, and nothing more does.
+    QList<int> playlogs(size_t count) {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return gateway_.calls(addPlaylog).size() >= count; }));
         QTest::qWait(50);
         QList<int> points;
         for (const auto& call : gateway_.calls(addPlaylog))
@@ -50,26 +51,26 @@ struct PlayStatisticsTest : GatewayFixture {
 TEST_F(PlayStatisticsTest, ASongIsLoggedAtItsBeginningAndAfterTwoMinutes) {
     statistics.startPlay(song);
     statistics.playing(song);
-    EXPECT_THAT(playlogs(), ElementsAre(1)); // paused now: the clock goes on
+    EXPECT_THAT(playlogs(1), ElementsAre(1)); // paused now: the clock goes on
     QTest::qWait(300);
-    EXPECT_THAT(playlogs(), ElementsAre(1, 120));
+    EXPECT_THAT(playlogs(2), ElementsAre(1, 120));
     statistics.playing(song);
     statistics.completePlay(song);
     QTest::qWait(300);
-    EXPECT_THAT(playlogs(), ElementsAre(1, 120));
+    EXPECT_THAT(playlogs(2), ElementsAre(1, 120));
     EXPECT_EQ(gateway_.calls(addPlaylog)[0].model["type"], 17);
 
     statistics.startPlay(song = itemOf(1002)); // skipped early
     statistics.playing(song);
     statistics.leave(song);
+    QTest::qWait(400);
     statistics.startPlay(itemOf(0)); // no song of the service
-    QTest::qWait(300);
-    EXPECT_THAT(playlogs(), ElementsAre(1, 120, 1));
+    EXPECT_THAT(playlogs(3), ElementsAre(1, 120, 1));
 
     statistics.startPlay(song = itemOf(1003)); // a short one
     statistics.playing(song);
     statistics.completePlay(song);
-    EXPECT_THAT(playlogs(), UnorderedElementsAre(1, 120, 1, 1, 120)); // sent at once: either may come first
+    EXPECT_THAT(playlogs(5), UnorderedElementsAre(1, 120, 1, 1, 120)); // sent at once: either may come first
 }
 
 TEST_F(PlayStatisticsTest, EachPlayHasOneRecordOfEachKind) {
