@@ -153,8 +153,8 @@ void AppDelegate::connectSidebar(LQMenuVC& menu) {
             [](const QUrl& page) { LQShell::sharedInstance().exec(page.toString(QUrl::FullyEncoded)); });
     connect(&menu, &LQMenuVC::playCollectRequested, this, [](const QString& identifier, const QString& mode) {
         LQSongCollectService::globalService().querySongIds(
-            identifier, [mode](bool succeeded, const QStringList& songs) {
-                if (!succeeded)
+            identifier, [mode, isWanted = player().newWish()](bool succeeded, const QStringList& songs) {
+                if (!succeeded || !isWanted())
                     return;
                 QVariantMap parameters{{u"playlist"_s, u"mainlist"_s}, {u"songIds"_s, songs.join(u',')}};
                 if (!mode.isEmpty())
@@ -248,8 +248,11 @@ void AppDelegate::open(const QStringList& addresses) {
         if (lists.activeList()->type() == LQSongPlaylist::Radio) // takes nobody's songs
             lists.activePlaylistByIdentifier(u"mainlist"_s);
         // The queue stays, and goes on after them.
-        lists.activeList()->addSongs(LQSongs(songs.begin(), songs.end()), LQSongPlaylist::Next);
-        player().playWithAudioId(songs[0]->audioId);
+        lists.activeList()->addSongs(LQSongs(songs.begin(), songs.end()), LQSongPlaylist::Next,
+                                     [id = songs[0]->audioId, isWanted = player().newWish()](qint64) {
+                                         if (isWanted())
+                                             player().playWithAudioId(id);
+                                     });
     };
     if (QFileInfo(files[0]).isDir())
         LQLocalSongManager::sharedInstance().importAudioWithDirectory(files[0], play);

@@ -33,6 +33,7 @@ public:
         songByIdArray(songIds, false, callback);
     }
 
+    Song cachedSong(qint64 songId); // null: the service wasn't asked, or hasn't told
     void storeSongs(const QList<Song>& songs);
     void clearCacheById(qint64 songId);
     // Answers that are still under way reach who asked, but are not remembered:
@@ -42,7 +43,6 @@ public:
 private:
     struct Batch;
 
-    Song cachedSong(qint64 songId);
     void fetch(const QList<qint64>& songIds, const QVariant& tracked,
                const std::function<void(const QList<Song>&)>& answer);
 

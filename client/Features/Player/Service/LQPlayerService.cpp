@@ -60,7 +60,8 @@ SongToPlay describe(const LQSong& song, bool hasAddress) {
         result.isRemoved = local->isRemoved;
     } else if (const auto* const remote = dynamic_cast<const LQRemoteSong*>(&song)) {
         result.hasRights = !remote->variants().isEmpty();
-        result.isCached = !LQSongCacheManager::sharedInstance().cacheSongPathForSongId(song.songId).isNull();
+        result.isCached = LQLocalMusic::isLocalSongBySongId(song.songId) ||
+                          !LQSongCacheManager::sharedInstance().cacheSongPathForSongId(song.songId).isNull();
     }
     return result;
 }
@@ -88,17 +89,17 @@ LQPlayerService::~LQPlayerService() = default;
 
 void LQPlayerService::followPlayer() {
     LQAudioListPlayer* const player = player_.get();
-    const auto statistics = [] { return lists().activeStatisicsUtil(); };
     connect(player, &LQAudioListPlayer::stateChanged, this, &LQPlayerService::playerStateChanged);
     connect(player, &LQAudioListPlayer::playItemChanged, this, &LQPlayerService::playItemChanged);
-    connect(player, &LQAudioListPlayer::itemWillChange, this, [=](const PlayItemPtr& from, const auto&) {
+    connect(player, &LQAudioListPlayer::itemWillChange, this, [this](const PlayItemPtr& from, const auto&) {
         if (from)
-            statistics()->leave(from);
+            statistics().leave(from);
+        statistics_.reset();
     });
     connect(player, &LQAudioListPlayer::willBeginPlayItem, this,
-            [=](const PlayItemPtr& item) { statistics()->startPlay(item); });
+            [this](const PlayItemPtr& item) { statistics().startPlay(item); });
     connect(player, &LQAudioListPlayer::playCompleteWithPlayItem, this,
-            [=](const PlayItemPtr& item) { statistics()->completePlay(item); });
+            [this](const PlayItemPtr& item) { statistics().completePlay(item); });
     connect(player, &LQAudioListPlayer::enginePrepared, this,
             [this](const PlayItemPtr& item, double seconds) {
                 LQPlayerPerformanceStatistics::reportLoadTime(seconds, playQuality(),
@@ -107,8 +108,8 @@ void LQPlayerService::followPlayer() {
     sources_ = std::make_unique<ItemSources>(*player); // hears the player after the statistics
     connect(sources_.get(), &ItemSources::playQualityChanged, this, &LQPlayerService::playQualityChanged);
     connect(sources_.get(), &ItemSources::itemSkipped, this,
-            [=, this](const PlayItemPtr& item, const LQError& error) {
-                statistics()->exception(item, error);
+            [this](const PlayItemPtr& item, const LQError& error) {
+                statistics().exception(item, error);
                 if (++exceptionSkipCount_ >= quint64(lists().activeList()->numberOfItems()))
                     LQLog(u"Default"_s, u"播放列表中所有歌曲都异常了"_s);
             });
@@ -131,13 +132,21 @@ void LQPlayerService::followLists() {
 
 void LQPlayerService::whenPrepared(std::function<void()> step) {
     const auto list = lists().activeList();
-    list->whenPrepared([self = QPointer(this), asked = list.get(), step = std::move(step)] {
-        if (self && lists().activeList().get() == asked) // else it was about songs that nobody waits for now
+    list->whenPrepared([self = QPointer(this), wish = wish_, asked = list.get(), step = std::move(step)] {
+        // Else it was about songs that nobody waits for now.
+        if (self && self->wish_ == wish && lists().activeList().get() == asked)
             step();
     });
 }
 
+LQPlayerStatistics& LQPlayerService::statistics() {
+    if (!statistics_)
+        statistics_ = lists().activeStatisicsUtil();
+    return *statistics_;
+}
+
 std::function<bool()> LQPlayerService::newWish() {
+    isPauseWanted_ = false;
     return [self = QPointer(this), wish = ++wish_] { return self && self->wish_ == wish; };
 }
 
@@ -151,7 +160,7 @@ void LQPlayerService::useActiveList() {
 void LQPlayerService::playWithSongIds(const QStringList& songIds, const QString& playlistId,
                                       std::optional<qsizetype> index) {
     const auto isWanted = newWish();
-    const QString nothing = u"没有歌曲可播放"_s;
+    const QString nothing = u"没有歌曲可播放"_s, offline = u"网络错误,无法播放"_s;
     if (songIds.isEmpty() || songIds[0].isEmpty())
         return LQToast::show(nothing);
     const auto fill = [=](const LQSongPlaylist::Added& added) {
@@ -159,11 +168,15 @@ void LQPlayerService::playWithSongIds(const QStringList& songIds, const QString&
         lists().activeList()->addSongIdArray(numbers(songIds), LQSongPlaylist::Replace, added);
     };
     if (!index || *index < 0 || *index >= songIds.size())
-        return fill([=, self = QPointer(this)](qint64 count) {
-            if (!count)
-                LQToast::show(nothing);
-            else if (self)
-                self->play();
+        return fill([=, this](qint64 count) {
+            if (!isWanted())
+                return;
+            if (count)
+                return play();
+            auto& details = LQRemoteSongDataCenter::sharedInstance();
+            const bool isKnown = std::ranges::any_of(
+                numbers(songIds), [&](qint64 id) { return details.cachedSong(id) != nullptr; });
+            LQToast::show(isKnown ? nothing : offline);
         });
 
     const qint64 songId = songIds[*index].toLongLong();
@@ -173,15 +186,17 @@ void LQPlayerService::playWithSongIds(const QStringList& songIds, const QString&
     };
     if (LQLocalMusic::localSongBySongId(songId))
         return start();
-    SongAuthorization::authorize(songId, LQGlobalConfiguration::songListeningQuality(), true,
-                                 [=](const auto& song, bool isAllowed) {
-                                     if (!isWanted())
-                                         return;
-                                     if (!song)
-                                         LQToast::show(u"网络错误,无法播放"_s);
-                                     else if (isAllowed)
-                                         start();
-                                 });
+    SongAuthorization::authorize(
+        songId, LQGlobalConfiguration::songListeningQuality(), true,
+        [=](const auto& song, bool isAllowed) {
+            if (!isWanted())
+                return;
+            if (!song)
+                LQToast::show(offline);
+            else if (isAllowed)
+                start();
+        },
+        isWanted);
 }
 
 void LQPlayerService::playWithAudioIds(const QStringList& audioIds, const QString& playlistId,
@@ -189,10 +204,14 @@ void LQPlayerService::playWithAudioIds(const QStringList& audioIds, const QStrin
     newWish();
     lists().activePlaylistByIdentifier(playlistId);
     lists().activeList()->addAudioIdArray(numbers(audioIds), LQSongPlaylist::Replace);
-    index ? play(*index) : play();
+    if (!index)
+        play();
+    else if (*index >= 0 && *index < audioIds.size()) // a song before it may have stayed out
+        playWithAudioId(audioIds[*index].toLongLong());
 }
 
 void LQPlayerService::play() {
+    isPauseWanted_ = false;
     whenPrepared([this] {
         didStartPlay_ = true;
         if (!lists().activeList()->numberOfItems())
@@ -205,25 +224,28 @@ void LQPlayerService::play() {
 }
 
 void LQPlayerService::play(qsizetype index) {
-    whenPrepared([=, this] {
-        const PlayItems& items = lists().activeList()->audioPlaylist()->items();
-        if (index < 0 || index >= items.size())
-            return;
-        newWish();
-        playItem(items[index]);
-    });
+    playFound([=](const LQSongPlaylist&) { return index; });
 }
 
 void LQPlayerService::playWithSongId(qint64 songId) {
-    whenPrepared([=, this] { play(lists().activeList()->indexOfItemWithSongId(songId)); });
+    playFound([=](const LQSongPlaylist& list) { return list.indexOfItemWithSongId(songId); });
 }
 
 void LQPlayerService::playWithAudioId(qint64 audioId) {
-    whenPrepared([=, this] { play(lists().activeList()->indexOfItemWithAudioId(audioId)); });
+    playFound([=](const LQSongPlaylist& list) { return list.indexOfItemWithAudioId(audioId); });
 }
 
 void LQPlayerService::playWithSong(const std::shared_ptr<LQSong>& song) {
-    whenPrepared([=, this] { play(lists().activeList()->indexOfItemWithSong(song)); });
+    playFound([=](const LQSongPlaylist& list) { return list.indexOfItemWithSong(song); });
+}
+
+void LQPlayerService::playFound(std::function<qint64(const LQSongPlaylist& list)> indexIn) {
+    newWish();
+    whenPrepared([=, this] {
+        const auto list = lists().activeList();
+        if (const PlayItemPtr item = list->audioPlaylist()->items().value(indexIn(*list)))
+            playItem(item);
+    });
 }
 
 // The item may move in its list, or leave it, while the service or the listener is asked.
@@ -255,17 +277,21 @@ void LQPlayerService::playItem(const PlayItemPtr& item, bool wasFetched, bool wa
     case BeforePlaying::SayOffline:
         LQToast::show(u"网络错误，请稍候再试"_s);
         break;
-    case BeforePlaying::Authorize:
-        SongAuthorization::authorize(song->songId, LQGlobalConfiguration::songListeningQuality(), true,
-                                     [=, isWanted = newWish()](const auto& allowed, bool isAllowed) {
-                                         if (!isAllowed || !isWanted())
-                                             return;
-                                         item->updateWithRemoteSong(allowed);
-                                         if (item->isValid()) // else it isn't heard at any quality
-                                             item->setPrepareState(LQAudioPlayItem::Prepared);
-                                         again(true);
-                                     });
+    case BeforePlaying::Authorize: {
+        const auto isWanted = newWish();
+        SongAuthorization::authorize(
+            song->songId, LQGlobalConfiguration::songListeningQuality(), true,
+            [=](const auto& allowed, bool isAllowed) {
+                if (!isAllowed || !isWanted())
+                    return;
+                item->updateWithRemoteSong(allowed);
+                if (item->isValid()) // else it isn't heard at any quality
+                    item->setPrepareState(LQAudioPlayItem::Prepared);
+                again(true);
+            },
+            isWanted);
         break;
+    }
     case BeforePlaying::FetchDetails:
         list->prepare();
         again(wasAuthorized);
@@ -284,6 +310,8 @@ void LQPlayerService::playPrevious() {
 }
 
 void LQPlayerService::pause() {
+    newWish(); // what hasn't begun yet isn't wanted any more
+    isPauseWanted_ = true;
     volume_->silence();
     platform::runOnMainThreadAfter(untilSilent, this, [this] { player_->pause(); });
 }
@@ -355,7 +383,7 @@ void LQPlayerService::changePlayQuality(qint64 quality) {
 void LQPlayerService::playerStateChanged(LQAudioPlayer::State state) {
     isPlaying_ = state == LQAudioPlayer::Playing;
     if (isPlaying_) {
-        lists().activeStatisicsUtil()->playing(player_->currentPlayItem());
+        statistics().playing(player_->currentPlayItem());
         exceptionSkipCount_ = 0;
         playbackDuration_ = playbackTime();
         progressTimer_.start(progressInterval, this);
@@ -392,6 +420,8 @@ void LQPlayerService::playlistModified(const QString& playlist, bool isNew) {
         LQStatistics::commitEvent(u"player-clear"_s, event);
     } else if (isNew && !item) {
         LQStatistics::commitEvent(u"player-insert-empty"_s, event);
+        if (isPauseWanted_)
+            return useActiveList();
         // Who filled the list may have asked for a song of it: that one first.
         whenPrepared([this] {
             platform::runOnMainThreadAfter(0ms, this, [this] {
@@ -400,7 +430,7 @@ void LQPlayerService::playlistModified(const QString& playlist, bool isNew) {
             });
         });
     } else if (!isNew && item && list->audioPlaylist()->indexOfPlayItem(item) == LQSongPlaylist::notFound) {
-        if (isPlaying_)
+        if (isPlaying_ || player_->isStarting())
             play();
         else
             useActiveList();

@@ -11,6 +11,7 @@
 
 class ItemSources;
 class LQAudioListPlayer;
+class LQPlayerStatistics;
 class LQSongPlaylist;
 class PlayerVolume;
 class QAbstractButton;
@@ -47,6 +48,11 @@ public:
                          std::optional<qsizetype> index = {});
     void playWithAudioIds(const QStringList& audioIds, const QString& playlistId,
                           std::optional<qsizetype> index = {});
+
+    // The listener asks for something else to hear, or for silence: what they asked for
+    // before and hasn't begun yet won't. Where an answer comes late, this tells whether
+    // it still is what they want.
+    std::function<bool()> newWish();
 
     // Of the active list, as soon as it is prepared.
     void play();
@@ -122,14 +128,12 @@ protected:
     void timerEvent(QTimerEvent* event) override; // once a second while playing
 
 private:
-    // The listener asks for something to play. Where the service answers late,
-    // this tells whether it still is what they want.
-    std::function<bool()> newWish();
-
     void followPlayer();
     void followLists();
     void whenPrepared(std::function<void()> step);
     void useActiveList();
+    void playFound(std::function<qint64(const LQSongPlaylist& list)> indexIn);
+    LQPlayerStatistics& statistics();
     void playItem(const PlayItemPtr& item, bool wasFetched = false, bool wasAuthorized = false);
     void playerStateChanged(LQAudioPlayer::State state);
     void playItemChanged(const PlayItemPtr& item);
@@ -142,7 +146,9 @@ private:
     std::unique_ptr<PlayerVolume> volume_;
     std::unique_ptr<ItemSources> sources_;
     std::shared_ptr<LQSong> currentSong_;
-    int wish_ = 0; // the latest one's number
+    std::shared_ptr<LQPlayerStatistics> statistics_; // of the list in which the current song began
+    int wish_ = 0;                                   // the latest one's number
+    bool isPauseWanted_ = false;                     // by that one
     bool isPlaying_ = false;
     bool didStartPlay_ = false;
     quint64 exceptionSkipCount_ = 0; // since the last song that played

@@ -1,14 +1,21 @@
+#include "Library/LocalMusic/LQLocalMusic.h"
+#include "Player/Statistics/LQPlayerStatistics.h"
 #include "PlayerFixture.h"
 #include "Settings/LQGlobalConfiguration.h"
+#include "Storage/Module/UVFSCacheManager.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QTemporaryFile>
 
 using namespace testing;
 using namespace tonvale::player_message;
 using namespace std::chrono_literals;
 
 namespace {
+
+constexpr auto getSongs = "/gw/wexo.nimbara.music.songservice.getsongs",
+               getRadioSongs = "/gw/wexo.nimbara.music.radio.getradiosongs";
 
 struct PlayerServiceTest : PlayerFixture {
     // A list of the service's songs from 1001 on, while nothing plays.
@@ -75,23 +82,97 @@ TEST_F(PlayerServiceTest, TheSoundComesBackSoftlyAfterASeek) {
 }
 
 TEST_F(PlayerServiceTest, TheLastClickWinsHoweverSlowTheAnswers) {
-    const std::string songs = "/gw/wexo.nimbara.music.songservice.getsongs",
-                      radio = "/gw/wexo.nimbara.music.radio";
-    service_.setFault(songs, {.delay = 300ms, .times = 1});
-    player.playWithSongIds({"1003"}, "slow", 0);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return service_.requests(songs).size() == 1; }));
+    service_.setFault(getSongs, {.delay = 300ms, .times = 1});
+    player.playWithSongIds({"1025"}, "slow", 0); // for members
+    ASSERT_TRUE(QTest::qWaitFor([&] { return service_.requests(getSongs).size() == 1; }));
     player.playWithSongIds({"1001"}, "mainlist", 0);
     EXPECT_EQ(playing(), "1001-high.mp3");
     QTest::qWait(400);
     EXPECT_EQ(list().identifier(), "mainlist");
+    EXPECT_EQ(loginWindow(), nullptr);
 
-    service_.setFault(radio, {.delay = 300ms, .times = 1});
+    service_.setFault(getRadioSongs, {.delay = 300ms, .times = 1});
     player.radioGuess();
     player.playWithSongIds({"1002"}, "mainlist", 0);
     EXPECT_EQ(playing(), "1002-high.mp3");
     QTest::qWait(500);
     EXPECT_EQ(list().identifier(), "mainlist");
     EXPECT_TRUE(opened().isEmpty());
+}
+
+TEST_F(PlayerServiceTest, APauseWinsOverAnAnswerThatIsStillToCome) {
+    const std::pair<const char*, std::function<void()>> wishes[] = {
+        {getSongs,
+         [&] {
+             player.playWithSongIds({"1001", "1002"}, "mainlist");
+         }}, // into an empty queue
+        {getSongs, [&] { player.playWithSongIds({"1003"}, "mainlist", 0); }},
+        {getRadioSongs, [&] { player.radioGuess(); }},
+    };
+    for (const auto& [api, wish] : wishes) {
+        service_.clearRequests();
+        service_.setFault(api, {.delay = 200ms, .times = 1});
+        wish();
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !service_.requests(api).empty(); }));
+        player.pause();
+        QTest::qWait(500);
+        EXPECT_TRUE(opened().isEmpty()) << api;
+    }
+    EXPECT_EQ(list().numberOfItems(), 2);
+    player.play();
+    EXPECT_EQ(playing(), "1001-high.mp3");
+}
+
+TEST_F(PlayerServiceTest, SaysWhyNothingPlays) {
+    gateway_.answerNext("wexo.nimbara.music.songservice.getsongs",
+                        service::GatewayAnswer::failure("FAIL", "away"));
+    player.playWithSongIds({"1001"}, "mainlist");
+    EXPECT_TRUE(QTest::qWaitFor([] { return toast() == "网络错误,无法播放"; }));
+    player.playWithSongIds({"1027"}, "mainlist"); // nobody may hear it
+    EXPECT_TRUE(QTest::qWaitFor([] { return toast() == "没有歌曲可播放"; }));
+}
+
+TEST_F(PlayerServiceTest, TheLocalSongThatWasClickedPlaysThoughOneBeforeItIsGone) {
+    QStringList ids{"999"};
+    for (const qint64 songId : {1, 2}) {
+        QTemporaryFile file;
+        ASSERT_TRUE(file.open() && file.write("sound") && file.flush());
+        ASSERT_TRUE(LQLocalMusic::importDownloadSong(
+            std::make_shared<LQRemoteSong>(QVariantMap{{"songId", songId}}), file.fileName()));
+        ids << QString::number(LQLocalMusic::localSongBySongId(songId)->audioId);
+    }
+    player.playWithAudioIds(ids, "mainlist", 1);
+    playing();
+    EXPECT_EQ(player.currentSong()->songId, 1);
+    for (const qint64 songId : {1, 2})
+        LQLocalMusic::deleteAudioWithSong(LQLocalMusic::localSongBySongId(songId));
+}
+
+TEST_F(PlayerServiceTest, ASongIsLeftInTheListWhereItBegan) {
+    struct Notes : LQPlayerStatistics {
+        void startPlay(const PlayItemPtr&) override { moments << "start"; }
+        void playing(const PlayItemPtr&) override { moments << "playing"; }
+        void completePlay(const PlayItemPtr&) override { moments << "complete"; }
+        void exception(const PlayItemPtr&, const LQError&) override { moments << "exception"; }
+        void leave(const PlayItemPtr&) override { moments << "leave"; }
+        QStringList moments;
+    };
+    const auto first = std::make_shared<Notes>(), second = std::make_shared<Notes>();
+    lists.registerStatisicsObject(first, "mainlist");
+    lists.registerStatisicsObject(second, "another");
+    player.playWithSongIds({"1001"}, "mainlist");
+    playing();
+    player.playWithSongIds({"1002"}, "another");
+    playing();
+    EXPECT_THAT(first->moments, ElementsAre("start", "playing", "leave"));
+    EXPECT_THAT(second->moments, ElementsAre("start", "playing"));
+}
+
+TEST_F(PlayerServiceTest, TheVolumeIsKeptWithoutAnOrderlyEnd) {
+    player.setVolume(0.32);
+    const auto storage = UVFSCacheManager::sharedManager().cacheForModule("player");
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] { return storage->sqliteCache().objectForKey(QString("volume")).toDouble() == 0.32; }));
 }
 
 // The row that was clicked plays, not the one that was current.
@@ -173,6 +254,25 @@ TEST_F(PlayerServiceTest, ADeadAddressIsRenewedAndTheSongGoesOn) {
     EXPECT_FALSE(player.isPlaying());
 }
 
+TEST_F(PlayerServiceTest, ADamagedFileIsReplacedOnceAndNotForEver) {
+    fill(1);
+    playing();
+    const PlayItemPtr item = list().audioPlaylist()->items()[0];
+    std::static_pointer_cast<LQRemoteSong>(item->song())->listenFiles[0].expire = QDateTime();
+    item->url = "/damaged.mp3";
+    LQRemoteSongDataCenter::sharedInstance().clearCache();
+    service_.clearRequests();
+    service_.setFault(getSongs, {.status = 503});
+    engine->say(error, -5);
+    EXPECT_TRUE(QTest::qWaitFor([] { return toast() == "网络错误，请稍候再试"; }));
+    QTest::qWait(100);
+    EXPECT_EQ(service_.requests(getSongs).size(), 1);
+    EXPECT_FALSE(player.isPlaying());
+    service_.clearFaults();
+    player.play();
+    EXPECT_EQ(playing(), "1001-high.mp3");
+}
+
 // The network was away for a moment when its details were asked for.
 TEST_F(PlayerServiceTest, ASongThatCouldNotBePreparedIsTriedAgainAtTheNextClick) {
     fill(1);
@@ -205,14 +305,26 @@ TEST_F(PlayerServiceTest, AnotherQualityGoesOnAtTheSamePlace) {
     player.play();
     EXPECT_EQ(playing(), "1001-high.mp3");
     EXPECT_TRUE(engine->calls.contains("seek 15000")) << engine->calls.join(' ').toStdString();
-    LQGlobalConfiguration::setSongListeningQuality(3);
+
+    service_.clearRequests();
+    service_.setFault(getSongs, {.delay = 200ms, .times = 1});
+    player.changePlayQuality(2);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !service_.requests(getSongs).empty(); }));
+    player.changePlayQuality(3); // rather not
+    QTest::qWait(400);
+    EXPECT_TRUE(opened().isEmpty());
+    EXPECT_EQ(LQGlobalConfiguration::songListeningQuality(), 3);
 }
 
 TEST_F(PlayerServiceTest, FollowsChangesOfItsList) {
     fill(3);
     EXPECT_EQ(playing(), "1001-high.mp3"); // nobody asked for another one
     list().removePlayItemWithIndex(0);
-    EXPECT_EQ(playing(), "1002-high.mp3");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return opened() == QStringList("1002-high.mp3"); }));
+    lists.activeList()->addSongIdArray({1004}, LQSongPlaylist::Next);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return list().numberOfItems() == 3; }));
+    list().removePlayItemWithIndex(0); // while it opens
+    EXPECT_EQ(playing(), "1004-high.mp3");
     engine->say(paused);
     list().removePlayItemWithIndex(0);
     QTest::qWait(100);
