@@ -69,6 +69,9 @@ void FavoriteSongs::fetchPage(const State& state) {
         // Only the service itself can say that the version is of no use.
         if (error.domain == "WEXOBIZERROR"_L1)
             next.version = 0;
+        // The list was to start anew, and nothing of the new one has come yet.
+        if (state.version == 0 && state_.userId == state.userId)
+            next.songIds = state_.songIds;
         finish(std::move(next));
     };
     LQHTTPManager::manager().GET(u"wexo.nimbara.fav.songfavoriteservice.syncsongs"_s,

@@ -18,6 +18,11 @@ void call(const QString& api, const QVariantMap& parameters, LQHTTPManager::Succ
                                  std::move(failure));
 }
 
+// What was begun for one user neither reaches nor changes the next one's lists.
+bool isSignedIn(const QString& userId) {
+    return LQUser::currentUser().userId() == userId;
+}
+
 // A call whose answer says no more than that it was done.
 void order(const QString& api, const QVariantMap& parameters, LQSongCollectService::Completion completion) {
     const auto tell = [completion](bool succeeded) {
@@ -33,10 +38,16 @@ void order(const QString& api, const QVariantMap& parameters, LQSongCollectServi
 void queryLists(const QString& api, QVariantMap parameters, LQSongCollectService::Lists completion) {
     if (!LQAccount::authorized())
         return;
-    parameters[u"userId"_s] = LQUser::currentUser().userId();
+    const QString userId = LQUser::currentUser().userId();
+    parameters[u"userId"_s] = userId;
     call(
         api, parameters,
-        [completion](const QVariant& data) { completion(true, data.toMap()[u"collects"_s].toList()); },
+        [=](const QVariant& data) {
+            if (isSignedIn(userId))
+                completion(true, data.toMap()[u"collects"_s].toList());
+            else
+                completion(false, {});
+        },
         [completion](const LQError&) { completion(false, {}); });
 }
 
@@ -79,8 +90,9 @@ void LQSongCollectService::setFavorite(bool favorite, const QList<qint64>& songI
     }
     const qint64 single = songIds.size() == 1 ? songIds[0] : -1;
     const bool speaks = single > 0 && !quiet;
-    const auto answered = [=, this, userId = LQUser::currentUser().userId()](const QVariant& data) {
-        if (!data.toMap()[u"status"_s].toBool())
+    const QString userId = LQUser::currentUser().userId();
+    const auto answered = [=, this](const QVariant& data) {
+        if (!isSignedIn(userId) || !data.toMap()[u"status"_s].toBool())
             return tell(false);
         favorites_.change(userId, favorite, songIds);
         if (favorite && speaks)
@@ -96,7 +108,7 @@ void LQSongCollectService::setFavorite(bool favorite, const QList<qint64>& songI
     };
     favorites_.sync([=](const auto& known) {
         const QString verb = favorite ? u"favorite"_s : u"unfavorite"_s;
-        if (!known || songIds.isEmpty())
+        if (!known || !isSignedIn(userId) || songIds.isEmpty())
             return tell(false);
         if (songIds.size() == 1)
             return call(u"fav.songfavoriteservice.%1song"_s.arg(verb), {{u"songId"_s, single}}, answered,

@@ -96,6 +96,9 @@ TEST_F(FavoritesTest, StayWithoutANetworkAndStartAnewWhenTheServiceSaysSo) {
     gateway.answerNext(syncApi, GatewayAnswer::failure("FAIL_BIZ_USN", "unknown version"));
     gateway.answerNext(syncApi, news({{1, 6}}, 1, true));
     EXPECT_THAT(favorites(), ElementsAre(3, 4));
+    service().setFault("/gw", {.status = 503}); // before it has told anything anew
+    EXPECT_THAT(favorites(), ElementsAre(3, 4));
+    service().clearFaults();
     EXPECT_THAT(favorites(), ElementsAre(6));
     EXPECT_EQ(askedFrom().back(), 0);
 }
@@ -113,6 +116,18 @@ TEST_F(FavoritesTest, BelongToOneUser) {
     LQUser::currentUser().updateWithDictionary({});
     EXPECT_THAT(favorites(), ElementsAre());
     EXPECT_FALSE(lists.isFavorite(4));
+}
+
+TEST_F(FavoritesTest, WhatOneUserBeganDoesNotReachTheNext) {
+    signIn(u"7"_s);
+    std::optional<bool> favoured, told;
+    lists.setFavorite(true, {9}, true, [&](bool succeeded) { favoured = succeeded; });
+    lists.queryMySongCollect([&](bool succeeded, const QVariantList&) { told = succeeded; });
+    signIn(u"8"_s);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return favoured && told; }));
+    EXPECT_EQ(favoured, false);
+    EXPECT_EQ(told, false);
+    EXPECT_TRUE(gateway.calls("wexo.nimbara.fav.songfavoriteservice.favoritesong").empty());
 }
 
 TEST_F(FavoritesTest, ChangeAndTellOfIt) {
