@@ -82,10 +82,13 @@ void LQSharingService::shareItem(const LQSharingItem& item) const {
 }
 
 void LQSharingService::showPickerForItem(const QString& type, const QString& identifier) {
+    static int latest = 0; // the listener gets one picker, for what was asked for last
     LQHTTPManager::manager().GET(
         u"wexo.nimbara.pelora.share.shareservice.getsharecontent"_s,
         {{u"id"_s, identifier}, {u"type"_s, type}},
-        [=](const QVariant& data) {
+        [=, call = ++latest](const QVariant& data) {
+            if (call != latest)
+                return;
             if (const LQSharingService* const chosen = pickSharingService())
                 chosen->shareItem(SharePages::item(data.toMap(), type, identifier));
         },

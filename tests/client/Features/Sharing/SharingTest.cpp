@@ -125,6 +125,7 @@ TEST_F(SharingTest, ThePickerLeadsToTheClipboard) {
     platform::NotificationCenter::defaultCenter().addObserver(
         &browser, LQSharingServiceDidShareItemNotification,
         [&](const auto& note) { shared = note.userInfo; });
+    LQSharingService::showPickerForItem(u"song"_s, u"1002"_s); // passed over: there is one picker
     LQSharingService::showPickerForItem(u"song"_s, u"1001"_s);
     ASSERT_TRUE(QTest::qWaitFor([&] { return !shared.isEmpty(); }));
     EXPECT_THAT(places,
