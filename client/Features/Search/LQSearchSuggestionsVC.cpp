@@ -62,26 +62,30 @@ LQSearchSuggestionsVC::LQSearchSuggestionsVC(LQSearchRepo& repo)
 }
 
 void LQSearchSuggestionsVC::bindCells() {
-    for (const QString& kind : {u"search"_s, u"song"_s, u"artist"_s, u"album"_s, u"word"_s})
+    for (const QString& kind : {u"search"_s, u"song"_s, u"artist"_s, u"album"_s, u"mv"_s, u"word"_s})
         table_->registerCell<LQSearchMenuItemCell>(kind);
     table_->registerCell<LQSearchHistoryCell>(u"history"_s);
 
     binder_.bind<LQSearchMenuItemCell>(
-        {u"search"_s, u"song"_s, u"artist"_s, u"album"_s, u"word"_s, u"history"_s},
+        {u"search"_s, u"song"_s, u"artist"_s, u"album"_s, u"mv"_s, u"word"_s, u"history"_s},
         [](LQSearchMenuItemCell& cell, const QVariant& data) {
             const QVariantMap item = data.toMap();
             cell.updateText(item[u"tip"_s].toString(), item[u"query"_s].toString());
         });
-    binder_.bind<LQTableViewCell>({u"artist"_s, u"album"_s}, [](LQTableViewCell& cell, const QVariant& data) {
-        LQImageView& picture = *cell.imageView();
-        picture.setBackgroundColor(LQStyle::currentStyle()->CL1);
-        picture.setPlaceholderImage(LQImageUtils::imageNamed(u"song-note"_s));
-        picture.setImageUrl(data.toMap()[u"logo"_s].toString());
-    });
+    binder_.bind<LQTableViewCell>({u"artist"_s, u"album"_s, u"mv"_s},
+                                  [](LQTableViewCell& cell, const QVariant& data) {
+                                      LQImageView& picture = *cell.imageView();
+                                      picture.setBackgroundColor(LQStyle::currentStyle()->CL1);
+                                      picture.setPlaceholderImage(LQImageUtils::imageNamed(u"song-note"_s));
+                                      picture.setImageUrl(data.toMap()[u"logo"_s].toString());
+                                  });
     binder_.bind<LQTableViewCell>(
         {u"artist"_s}, [](LQTableViewCell& cell, const QVariant&) { cell.imageView()->setRounded(true); });
+    binder_.bind<LQTableViewCell>({u"album"_s, u"mv"_s}, [](LQTableViewCell& cell, const QVariant&) {
+        cell.imageView()->setCornerLevel(1);
+    });
     binder_.bind<LQTableViewCell>(
-        {u"album"_s}, [](LQTableViewCell& cell, const QVariant&) { cell.imageView()->setCornerLevel(1); });
+        {u"mv"_s}, [](LQTableViewCell& cell, const QVariant&) { cell.setImageRatio(16.0 / 9); });
     binder_.bind<LQSearchHistoryCell>({u"history"_s}, [this](LQSearchHistoryCell& cell, const QVariant&) {
         // Not within the click: the cell may go with its row.
         connect(&cell, &LQSearchHistoryCell::removeClicked, this, &LQSearchSuggestionsVC::removeHistory,
@@ -109,6 +113,8 @@ QWidget* LQSearchSuggestionsVC::makeHeader(int section) {
 }
 
 void LQSearchSuggestionsVC::setQuery(const QString& query) {
+    if (query != query_)
+        table_->unhighlightRows(); // Return is for what was typed last
     query_ = query;
     pause_.start();
 }

@@ -62,12 +62,12 @@ int LQTableView::rowOfKeyboard() const {
 }
 
 void LQTableView::highlightUpperRow() {
-    moveHighlight(rowOfKeyboard(), -1);
+    moveHighlight(highlightedRow(), -1);
 }
 
 void LQTableView::highlightLowerRow() {
     // Without a highlight from the top of what is in sight, wherever the wheel has gone.
-    const int row = rowOfKeyboard();
+    const int row = highlightedRow();
     moveHighlight(row < 0 && !rows_.empty() ? rows_.front().row - 1 : row, 1);
 }
 
@@ -182,8 +182,10 @@ void LQTableView::focusInEvent(QFocusEvent* event) {
 void LQTableView::keyPressEvent(QKeyEvent* event) {
     switch (event->key()) {
     case Qt::Key_Up:
-        return highlightUpperRow();
+        return moveHighlight(rowOfKeyboard(), -1);
     case Qt::Key_Down:
+        if (const int row = rowOfKeyboard(); row >= 0)
+            return moveHighlight(row, 1);
         return highlightLowerRow();
     case Qt::Key_Home:
         return moveHighlight(-1, 1);

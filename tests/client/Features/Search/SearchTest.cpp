@@ -7,6 +7,7 @@
 #include "Shell/Command/LQCommandManager.h"
 #include "Widgets/Popover/LQPopover.h"
 #include "Widgets/Search/LQSearchField.h"
+#include "Widgets/Section/LQTableView.h"
 #include "platform/UserDefaults.h"
 
 #include <QApplication>
@@ -179,6 +180,32 @@ TEST_F(SearchTest, ALateAnswerDoesNotReplaceTheTips) {
     QTest::qWait(200);
     EXPECT_EQ(list->sizeHint().height(), height);
     service().clearFaults();
+}
+
+TEST_F(SearchTest, KeysChooseFromWhatIsShownNow) {
+    for (const QString& word : {u"c"_s, u"b"_s, u"a"_s})
+        LQSearchRepo::defaultRepo().addHistory(word);
+    LQSearchSuggestionsVC list;
+    QStringList chosen;
+    QObject::connect(&list, &LQSearchSuggestionsVC::chosen,
+                     [&](const QString&, const QVariantMap& data) { chosen << data[u"tip"_s].toString(); });
+    list.resize(300, 400);
+    list.show();
+    list.setQuery({});
+    const auto* const table = list.findChild<LQTableView*>();
+    const auto second = [&] { return table->cellForIndexPath({.section = 0, .row = 1}); };
+    ASSERT_TRUE(QTest::qWaitFor([&] { return second() != nullptr; }));
+
+    list.moveDown();
+    list.setQuery(u"other"_s);
+    EXPECT_FALSE(list.handleEnter()) << "the text typed since counts";
+
+    list.setQuery({});
+    QTest::mouseClick(table->viewport(), Qt::LeftButton, {}, second()->geometry().center());
+    EXPECT_THAT(chosen, ElementsAre(u"b"_s));
+    list.moveDown();
+    EXPECT_TRUE(list.handleEnter());
+    EXPECT_THAT(chosen, ElementsAre(u"b"_s, u"a"_s)) << "the first, not the one below the clicked one";
 }
 
 TEST_F(SearchTest, TheFieldLeadsThroughItsSuggestions) {
