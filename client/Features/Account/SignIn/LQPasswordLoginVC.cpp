@@ -30,7 +30,7 @@ LQPasswordLoginVC::LQPasswordLoginVC() : user_(new LQInput), password_(new LQInp
 }
 
 void LQPasswordLoginVC::submitted() {
-    const QString account = user_->text();
+    const QString account = user_->text().trimmed();
     const QString problem = problemOfAccount(account);
     if (account.isEmpty() || (!problem.isNull() && !password_->text().isEmpty()))
         return showErrorTips(problem, user_);

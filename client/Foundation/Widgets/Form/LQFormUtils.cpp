@@ -5,7 +5,7 @@
 
 bool LQFormUtils::isEmail(const QString& text) {
     static const QRegularExpression pattern(
-        QRegularExpression::anchoredPattern("[A-Z0-9a-z._%+-]+@[A-Za-z0-9.-]+\\.[A-Za-z]{2,4}"));
+        QRegularExpression::anchoredPattern("[A-Z0-9a-z._%+-]+@[A-Za-z0-9.-]+\\.[A-Za-z]{2,}"));
     return pattern.match(text).hasMatch();
 }
 

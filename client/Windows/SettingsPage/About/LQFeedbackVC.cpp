@@ -49,7 +49,7 @@ LQFeedbackVC::LQFeedbackVC() : LQTrackedPage(this), form_(new LQForm), tipsLabel
                .validateInput =
                    [](ILQInput& input, QString& tips, LQFormValidationState state) {
                        if (state == LQFormValidationStateSubmit && input.name() == "account"_L1)
-                           tips = tipsForAccount(input.value().toString());
+                           tips = tipsForAccount(input.value().toString().trimmed());
                        return tips.isEmpty();
                    },
                .didValidateInput =
@@ -78,7 +78,7 @@ void LQFeedbackVC::submit() {
         return;
     tipsLabel_->setText({});
     QVariantMap parameters = form_->params();
-    const QString account = parameters[u"account"_s].toString();
+    const QString account = parameters[u"account"_s].toString().trimmed();
     parameters[account.contains(u'@') ? u"mail"_s : u"phoneNumber"_s] = account;
     parameters[u"platformType"_s] = u"mac"_s;
     parameters[u"_appVersion"_s] = LQEnvironment::environment().appVersion();
