@@ -113,7 +113,8 @@ bool LQForm::validateInput(ILQInput& input, LQFormValidationState state) {
         std::erase(invalidInputs_, &input);
         if (!passed)
             invalidInputs_.push_back(&input);
-        if (state == LQFormValidationStateValueChanged)
+        // Unless that changes, the button stays as its owner has set it.
+        if (state == LQFormValidationStateValueChanged && invalidInputs_.empty() == invalid_)
             updateInvalid();
     }
     delegate_.tell(&LQFormDelegate::didValidateInput, input, passed, tips, state);

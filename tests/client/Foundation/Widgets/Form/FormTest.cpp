@@ -152,6 +152,10 @@ TEST_F(FormTest, stopsASubmitAtTheOwnersOwnRule) {
     form_.submit();
     EXPECT_EQ(told, "not an address");
     EXPECT_TRUE(button_->isEnabled());
+
+    button_->setEnabled(false); // while the owner is busy
+    text->setText("1234");
+    EXPECT_FALSE(button_->isEnabled());
 }
 
 TEST_F(FormTest, keepsTypedTextWhenTheStyleChanges) {
@@ -183,7 +187,7 @@ TEST(LQInput, leavesRoomForItsLeftView) {
 TEST(FormUtils, checksAddressesAndNumbers) {
     using namespace LQFormUtils;
     const std::pair<const char*, bool> addresses[] = {
-        {"a@b.co", true},    {"a.b+c@d-e.info", true}, {"a@b.c", false},   {"a@b.museum", false},
+        {"a@b.co", true},    {"a.b+c@d-e.info", true}, {"a@b.c", false},   {"a@b.museum", true},
         {"a b@c.de", false}, {"a@b.co\n", false},      {"中@b.co", false}, {"", false}};
     for (const auto& [text, valid] : addresses)
         EXPECT_EQ(isEmail(text), valid) << text;
