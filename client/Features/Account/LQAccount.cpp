@@ -32,13 +32,12 @@ LQHTTPManager& gateway() {
     return LQHTTPManager::manager();
 }
 
-// The service itself says that the token is no good any more. Whatever else
-// goes wrong may be the network or a busy service, and nobody is signed out for that.
+// The service itself says that the token is no good any more.
 bool refusesToken(const LQError& error) {
     static const QStringList codes{
         u"FAIL_SYS_SESSION_EXPIRED"_s, u"FAIL_SYS_ILLEGAL_ACCESS_TOKEN"_s, u"FAIL_SYS_ACCESS_TOKEN_EXPIRED"_s,
         u"FAIL_SYS_ACCESS_TOKEN_PARAM_INVALID"_s, u"FAIL_SYS_QOVAUTH_ACCESSTOKENEXPIRED_ERROR"_s};
-    return error.domain == "WEXOBIZERROR"_L1 || codes.contains(error.details[u"errorCode"_s].toString());
+    return codes.contains(error.details[u"errorCode"_s].toString());
 }
 
 LQError missing(const QString& message) {
@@ -71,11 +70,15 @@ public:
 
     void saveToken(const LQHTTPAuthToken& token);
     void removeToken();
+    // `refused`: the token is no good. Whatever else goes wrong may be the network or
+    // a busy service, and nobody is signed out for that.
+    using QueryFailure = std::function<void(const LQError& error, bool refused)>;
     void queryUser(const LQHTTPAuthToken& token, const LQAccount::Success& success,
-                   const LQAccount::Failure& failure);
+                   const QueryFailure& failure);
     void loginWithToken(const LQHTTPAuthToken& token, const LQAccount::Success& success,
                         const LQAccount::Failure& failure);
     void autoLogin();
+    void endSession();
 
     LQPopover& profilePopover();
 
@@ -85,6 +88,7 @@ private:
     void installHooks();
     void recordSignIn(const LQAccount::Failure& failure);
     void bindMobile();
+    void checkSession();
     void retryLater();
 
     QPointer<LQModalWindow> loginWindow_;
@@ -115,7 +119,7 @@ void Module::removeToken() {
 }
 
 void Module::queryUser(const LQHTTPAuthToken& token, const LQAccount::Success& success,
-                       const LQAccount::Failure& failure) {
+                       const QueryFailure& failure) {
     queriedToken_ = token.token;
     // An answer counts only while its token does: the user may have signed out, or in as another.
     const auto ends = [this, asked = token.token] {
@@ -124,9 +128,9 @@ void Module::queryUser(const LQHTTPAuthToken& token, const LQAccount::Success& s
             queriedToken_.clear();
         return counts;
     };
-    const auto failed = [=](const LQError& error) {
+    const auto failed = [=](const LQError& error, bool refused) {
         if (ends())
-            failure(error);
+            failure(error, refused);
     };
     gateway().GET(
         userService + "getuserinfobyuserid"_L1, {{u"userId"_s, token.userId}},
@@ -140,9 +144,12 @@ void Module::queryUser(const LQHTTPAuthToken& token, const LQAccount::Success& s
                         LQUser::recordWithMembership(user.toMap(), membership.toMap()));
                     success(LQUser::currentUser());
                 },
-                failed);
+                [=](const LQError& error) { failed(error, refusesToken(error)); });
         },
-        failed);
+        // The API's own no means that there is no such user.
+        [=](const LQError& error) {
+            failed(error, refusesToken(error) || error.domain == "WEXOBIZERROR"_L1);
+        });
 }
 
 void Module::loginWithToken(const LQHTTPAuthToken& token, const LQAccount::Success& success,
@@ -156,7 +163,7 @@ void Module::loginWithToken(const LQHTTPAuthToken& token, const LQAccount::Succe
             if (!windowFinishes)
                 finishLogin(false);
         },
-        failure);
+        [failure](const LQError& error, bool) { failure(error); });
 }
 
 // Signing in by itself
@@ -179,13 +186,33 @@ void Module::autoLogin() {
             else
                 finishLogin(true);
         },
-        [this, token](const LQError& error) {
-            if (!refusesToken(error))
+        [this, token](const LQError&, bool refused) {
+            if (!refused)
                 return retryLater();
             LQTrackLog(u"token-invalid"_s, {{u"expire"_s, token.expiresTime / 1000},
                                             {u"now"_s, QDateTime::currentMSecsSinceEpoch() / 1000.0}});
             removeToken();
         });
+}
+
+// A call was refused for its token. It may have been an earlier one, or that call's
+// own rule, so the service is asked for the user before anybody is signed out.
+void Module::checkSession() {
+    const LQHTTPAuthToken token{gateway().authToken(), LQUser::currentUser().userId(), 0};
+    if (!LQAccount::authorized() || queriedToken_ == token.token)
+        return;
+    queryUser(
+        token, [](const LQUser&) {},
+        [this](const LQError&, bool refused) {
+            if (refused)
+                endSession();
+        });
+}
+
+void Module::endSession() {
+    removeToken();
+    LQUser::currentUser().updateWithDictionary({});
+    platform::NotificationCenter::defaultCenter().post(LQUserDidChangeNotification);
 }
 
 // When the network is back, and after a while: a slow one never reports a change.
@@ -274,6 +301,8 @@ void Module::installHooks() {
             error.details[u"errorMessage"_s].toString().contains(u"账号未实名认证"_s) &&
             !std::exchange(bindingMobile_, true))
             QTimer::singleShot(0, this, &Module::bindMobile);
+        if (refusesToken(error))
+            checkSession();
         return error;
     });
 }
@@ -329,9 +358,7 @@ void LQAccount::loginWithToken(const LQHTTPAuthToken& token, Success success, Fa
 
 void LQAccount::logout() {
     gateway().GET(u"wexo.nimbara.user.facade.accountservice.logout"_s, {}, {});
-    Module::shared().removeToken();
-    LQUser::currentUser().updateWithDictionary({});
-    platform::NotificationCenter::defaultCenter().post(LQUserDidChangeNotification);
+    Module::shared().endSession();
 }
 
 void LQAccount::showUserInfo(QWidget* view) {

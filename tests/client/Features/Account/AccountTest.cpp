@@ -157,6 +157,39 @@ TEST_F(Account, ForgetsATokenThatTheServiceRefuses) {
         EXPECT_TRUE(QTest::qWaitFor([] { return storedToken() == LQHTTPAuthToken(); })) << code;
         EXPECT_EQ(manager_.authToken(), "");
     }
+
+    // That there is no membership to tell of says nothing of the token.
+    ASSERT_EQ(signIn(plainUser), "");
+    LQUser::currentUser().updateWithDictionary({});
+    gateway_.answerNext("wexo.pelora.vip.vipservice.getuservipinfo",
+                        GatewayAnswer::failure("FAIL_BIZ_X", "no"));
+    LQAccount::autoLogin();
+    EXPECT_TRUE(QTest::qWaitFor([] {
+        networkReturns();
+        return LQAccount::authorized();
+    }));
+}
+
+TEST_F(Account, EndsWithItsSessionAtTheService) {
+    ASSERT_EQ(signIn(plainUser), "");
+    const std::string api = "wexo.nimbara.fav.songfavoriteservice.favoritesong";
+    const GatewayAnswer refusal = GatewayAnswer::failure("FAIL_SYS_ILLEGAL_ACCESS_TOKEN", "no");
+    const auto refuse = [&] {
+        gateway_.answerNext(api, refusal);
+        EXPECT_TRUE(call(QString::fromStdString(api), {{"songId", 1001}}).error);
+    };
+    const size_t asked = callsOf(userInfo);
+    refuse();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return callsOf(userInfo) > asked; }));
+    QTest::qWait(100);
+    EXPECT_TRUE(LQAccount::authorized()) << "the service still knows the user";
+
+    userChanges = 0;
+    gateway_.answerNext("wexo." + userInfo, refusal);
+    refuse();
+    EXPECT_TRUE(QTest::qWaitFor([] { return !LQAccount::authorized(); }));
+    EXPECT_EQ(storedToken(), LQHTTPAuthToken());
+    EXPECT_EQ(userChanges, 1);
 }
 
 TEST_F(Account, AsksForSignInOnceAndTellsWhatCameOfIt) {
