@@ -19,10 +19,10 @@ public:
     using Completion = std::function<void(const Answer& answer, const std::optional<LQError>& error)>;
 
     enum QRCodeState {
+        QRCodeFailed = 0, // asking did; the service's own codes are those from 10000 on
         QRCodeWaiting = 10000,
         QRCodeScanned = 10001,
         QRCodeExpired = 10004,
-        QRCodeFailed = 10005, // asking did
         QRCodeConfirmed = 10006,
     };
 

@@ -7,6 +7,7 @@
 #include "LQSignUpVC.h"
 #include "Shell/LQShell.h"
 #include "Widgets/Button/LQStyledButtons.h"
+#include "Widgets/Form/LQInput.h"
 #include "Widgets/Label/LQStyledLabels.h"
 #include "Widgets/Menu/LQSegmentedControl.h"
 #include "platform/UserDefaults.h"
@@ -112,7 +113,10 @@ QWidget* LQLoginVC::makeInputPanel() {
     for (LQSignInPage* const page : QList<LQSignInPage*>{unregistered, newAccount, password})
         pages_->addWidget(page);
     connect(signUp, &LQLinkLabel::clicked, this, [=, this] { pages_->setCurrentWidget(newAccount); });
+    // An answer to a page that was left meanwhile turns no page under the user's hands.
     connect(sms, &LQSMSLoginVC::mobileIsNew, this, [=, this](const LQLoginRepo::Mobile& mobile) {
+        if (!sms->isVisible())
+            return;
         unregistered->setMobile(mobile);
         pages_->setCurrentWidget(unregistered);
     });
@@ -120,6 +124,8 @@ QWidget* LQLoginVC::makeInputPanel() {
         connect(page, &LQSignInPage::wentBack, this, [this] { pages_->setCurrentWidget(signInSide_); });
         connect(page, &LQSMSCodePage::codeVerified, this,
                 [=, this](const LQLoginRepo::Mobile& mobile, const QString& code) {
+                    if (pages_->currentWidget() != page)
+                        return;
                     password->setMobile(mobile, code);
                     beforePassword_ = page;
                     pages_->setCurrentWidget(password);
@@ -139,6 +145,11 @@ void LQLoginVC::showEvent(QShowEvent* event) {
 void LQLoginVC::hideEvent(QHideEvent* event) {
     QWidget::hideEvent(event);
     qrcode_->stopDetect();
+    // What else was typed stays, but whoever opens the window next may be another.
+    for (LQInput* const input : findChildren<LQInput*>()) {
+        if (input->type() == "password"_L1)
+            input->setText({});
+    }
 }
 
 void LQLoginVC::resizeEvent(QResizeEvent*) {

@@ -8,7 +8,7 @@ class QStackedWidget;
 
 // What the sign-in window shows: a code to scan at first, then account and
 // password, a code by text message, or the way to a new account. Keeps what was
-// typed from one opening to the next.
+// typed from one opening to the next, but no password.
 class LQLoginVC : public QWidget {
     Q_OBJECT
 public:

@@ -7,7 +7,19 @@ using namespace Qt::StringLiterals;
 
 LQMobileInput::LQMobileInput(QWidget* parent) : LQInput(parent) {
     setPlaceholder(u"手机号"_s);
+    fetchCountries();
+}
+
+void LQMobileInput::showEvent(QShowEvent* event) {
+    LQInput::showEvent(event);
+    fetchCountries(); // the service may have been away before
+}
+
+void LQMobileInput::fetchCountries() {
+    if (popUp_ || std::exchange(fetching_, true))
+        return;
     repo_.fetchCountryCodes([this](const QVariantList& countries, const std::optional<LQError>& error) {
+        fetching_ = false;
         if (error)
             LQLog(u"Default"_s, u"No country codes: %1"_s.arg(error->message));
         else

@@ -17,11 +17,16 @@ public:
     LQLoginRepo::Mobile mobile() const { return {text().trimmed(), country_}; }
     void setMobile(const LQLoginRepo::Mobile& mobile);
 
+protected:
+    void showEvent(QShowEvent* event) override;
+
 private:
+    void fetchCountries();
     void showCountries(const QVariantList& countries);
     void selectCountry();
 
     LQLoginRepo repo_;
+    bool fetching_ = false;
     LQPopUpButton* popUp_ = nullptr;
     QStringList prefixes_;
     QString country_;

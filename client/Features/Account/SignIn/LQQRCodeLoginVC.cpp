@@ -71,6 +71,10 @@ void LQQRCodeLoginVC::reloadAndDetect() {
     stopDetect();
     used_ = false;
     age_.start();
+    // The old code may have signed somebody in: it is neither shown nor asked about again.
+    token_.clear();
+    code_->setImageUrl({});
+    handleState(LQLoginRepo::QRCodeWaiting, {});
     repo_.generateQRCode([this](const QString& url, const QString& token) {
         token_ = token;
         code_->setImageUrl(url);
@@ -101,7 +105,8 @@ void LQQRCodeLoginVC::query() {
         return; // a slow answer isn't overtaken
     repo_.queryQRCodeLoginState(token_, [this, asked = token_](int state, const LQHTTPAuthToken& signIn) {
         querying_ = false;
-        if (asked == token_ && detectTimer_.isActive())
+        // What one lost question missed, the next one tells.
+        if (state != LQLoginRepo::QRCodeFailed && asked == token_ && detectTimer_.isActive())
             handleState(state, signIn);
     });
 }

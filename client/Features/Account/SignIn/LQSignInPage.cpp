@@ -7,6 +7,7 @@
 #include "Widgets/Label/LQStyledLabels.h"
 
 #include <QHBoxLayout>
+#include <QLineEdit>
 
 using namespace Qt::StringLiterals;
 
@@ -52,6 +53,9 @@ LQSignInPage::LQSignInPage(const QString& title) : rows_(new QVBoxLayout(this)) 
 void LQSignInPage::showEvent(QShowEvent* event) {
     LQForm::showEvent(event);
     focus();
+    // A remembered name gives way to the one that is typed.
+    if (auto* const line = qobject_cast<QLineEdit*>(focusWidget()))
+        line->selectAll();
 }
 
 void LQSignInPage::addField(LQInput* input, QWidget* beside) {

@@ -8,6 +8,7 @@
 #include "Account/SignIn/LQSignUpVC.h"
 #include "Widgets/Form/LQErrorTipsLabel.h"
 #include "Widgets/Form/LQInput.h"
+#include "Widgets/Image/LQImageView.h"
 #include "Widgets/Label/LQLinkLabel.h"
 #include "Widgets/Menu/LQPopUpButton.h"
 
@@ -72,6 +73,8 @@ TEST_F(SignIn, WithACodeScannedByThePhone) {
     inNextWindow([&](QWidget& window) {
         EXPECT_TRUE(QTest::qWaitFor([&] { return callsOf(codeState) > 0; }));
         codes = callsOf(newCode); // none, if an earlier test left a fresh one
+        service_.setFault("/gw/wexo." + codeState, {.status = 503, .times = 1});
+        EXPECT_TRUE(QTest::qWaitFor([&, asked = callsOf(codeState)] { return callsOf(codeState) > asked; }));
         phone("state=10001");
         waitForState(window, "请在手机上确认登录");
         window.close();
@@ -112,7 +115,12 @@ TEST_F(SignIn, WithACodeScannedByThePhone) {
     EXPECT_EQ(callsOf("pelora.user.misc.taskservice.pelorasignin"), 1);
 
     LQAccount::logout();
+    service_.setFault("/gw/wexo." + newCode, {.delay = std::chrono::milliseconds(500)});
     inNextWindow([&](QWidget& window) {
+        for (auto* const picture : window.findChildren<LQImageView*>()) {
+            EXPECT_TRUE(picture->accessibleName() != "登录二维码" || picture->image().isNull())
+                << "the former user's";
+        }
         EXPECT_TRUE(QTest::qWaitFor([&] { return callsOf(newCode) == codes + 2; }))
             << "the old one signed somebody in";
         window.close();
@@ -130,7 +138,7 @@ TEST_F(SignIn, WithAccountAndPassword) {
                  {"abc", "x", "0手机号码格式错误"},
                  {"ann@host", "x", "0邮箱格式错误"},
                  {"13800000000", "", "1请输入密码"},
-                 {"ann@name.cn", "x", "1账号不存在"},
+                 {" ann@name.online ", "x", "1账号不存在"},
                  {"13800000000", "x", "1账号或密码错误"}};
     for (const auto& [account, password, expected] : cases) {
         type(page, {account, password});
@@ -143,6 +151,45 @@ TEST_F(SignIn, WithAccountAndPassword) {
     QTest::keyClick(page.findChildren<LQInput*>().last()->focusProxy(), Qt::Key_Return);
     EXPECT_TRUE(QTest::qWaitFor([] { return LQAccount::authorized(); }));
     EXPECT_EQ(LQLoginRepo::lastLoginedUsername(), plainUser);
+
+    LQPasswordLoginVC next;
+    next.show();
+    next.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&next));
+    QTest::keyClicks(next.focusWidget(), "139");
+    EXPECT_EQ(next.findChild<LQInput*>()->text(), "139") << "in place of the remembered name";
+}
+
+TEST_F(SignIn, KeepsNoPasswordAndTurnsNoPageBehindTheUsersBack) {
+    inNextWindow([&](QWidget& window) {
+        emit window.findChild<LQSignUpVC*>()->codeVerified({plainUser, "86"}, "123456");
+        EXPECT_FALSE(window.findChild<LQSignUpPasswordVC*>()->isVisible()) << "nobody is signing up";
+
+        int passwords = 0;
+        for (LQInput* const input : window.findChildren<LQInput*>())
+            input->setText("typed");
+        window.close();
+        for (const LQInput* const input : window.findChildren<LQInput*>()) {
+            const bool secret = input->type() == "password";
+            passwords += int(secret);
+            EXPECT_EQ(input->text(), secret ? "" : "typed");
+        }
+        EXPECT_EQ(passwords, 3);
+    });
+    bool closed = false;
+    LQAccount::checkLoginWithCompletion([&](const LQUser*, bool, bool) { closed = true; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return closed; }));
+}
+
+TEST_F(SignIn, OffersTheCountriesOnceTheServiceIsBack) {
+    service_.setFault("/gw/wexo.nimbara.user.facade.pelorauserservice.getcountrycode",
+                      {.status = 503, .times = 1});
+    LQSMSLoginVC page;
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        page.hide();
+        page.show();
+        return page.findChild<QComboBox*>() != nullptr;
+    }));
 }
 
 TEST_F(SignIn, WithACodeByTextMessage) {
