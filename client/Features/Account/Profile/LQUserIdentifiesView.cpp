@@ -70,7 +70,7 @@ void LQUserLevelView::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
-    painter.setBrush(LQStyle::currentStyle()->CC3);
+    painter.setBrush(LQStyle::currentStyle()->CL2);
     painter.drawRoundedRect(rect(), 3, 3);
     painter.setPen(LQStyle::currentStyle()->CB1);
     painter.drawText(rect(), Qt::AlignCenter, text_);
