@@ -121,12 +121,19 @@ TEST_F(Account, StaysSignedInWhileOnlyTheNetworkFails) {
     const LQHTTPAuthToken token = storedToken();
     // As after a start: the token is there, the user isn't.
     LQUser::currentUser().updateWithDictionary({});
-    auto attempts = [this, before = size_t(0)]() mutable {
-        QTest::qWait(50);
+    static int failures = 0; // that the client has heard of
+    manager_.addErrorHandler([](const LQError& error) {
+        ++failures;
+        return error;
+    });
+    auto attempts = [this, before = size_t(0), heard = failures](bool fail = true) mutable {
+        EXPECT_TRUE(!fail || QTest::qWaitFor([&] { return failures > heard; }));
+        QTest::qWait(50); // for one too many
+        heard = failures;
         const size_t all = callsOf(userInfo);
         return all - std::exchange(before, all);
     };
-    attempts();
+    attempts(false);
     service_.setFault("/gw/wexo." + userInfo, {.status = 503});
     LQAccount::autoLogin();
     EXPECT_EQ(attempts(), 1);
@@ -145,7 +152,7 @@ TEST_F(Account, StaysSignedInWhileOnlyTheNetworkFails) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return LQAccount::authorized(); }));
     EXPECT_EQ(userChanges, 1);
     networkReturns();
-    EXPECT_LE(attempts(), 1) << "somebody is signed in";
+    EXPECT_LE(attempts(false), 1) << "somebody is signed in";
 }
 
 TEST_F(Account, ForgetsATokenThatTheServiceRefuses) {
