@@ -19,7 +19,8 @@ namespace platform {
 // A file that pages ask for by one of the client's own schemes.
 struct WebFileRequest {
     QUrl url;
-    QObject* job; // may end before it is answered; the two below then mustn't be called
+    QUrl initiator; // scheme, host and port of the page that asks; empty when it isn't known
+    QObject* job;   // may end before it is answered; the two below then mustn't be called
     std::function<void(const QByteArray& content, const QByteArray& type)> answer;
     std::function<void(const QUrl& url)> redirect;
 };

@@ -39,7 +39,7 @@ public:
 
 private:
     void requestStarted(QWebEngineUrlRequestJob* job) override {
-        serve_({job->requestUrl(), job,
+        serve_({job->requestUrl(), job->initiator(), job,
                 [job](const QByteArray& content, const QByteArray& type) {
                     auto* const body = new QBuffer(job);
                     body->setData(content);
@@ -120,7 +120,7 @@ public:
 
     QWidget* makePlainView(const QUrl& url) override {
         auto* const view = new QWebEngineView;
-        auto* const page = new QWebEnginePage(&profile_, view);
+        auto* const page = new QuietPage(&profile_, view);
         page->settings()->setUnknownUrlSchemePolicy(QWebEngineSettings::DisallowUnknownUrlSchemes);
         view->setPage(page);
         view->load(url);

@@ -1,5 +1,6 @@
 #include "Page.h"
 
+#include <QCoreApplication>
 #include <QWebEngineLoadingInfo>
 #include <QWebEngineNewWindowRequest>
 #include <QWebEngineSettings>
@@ -8,10 +9,10 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-class AskingPage : public QWebEnginePage {
+class AskingPage : public QuietPage {
 public:
     AskingPage(QWebEngineProfile& profile, platform::WebPageDelegate& delegate)
-        : QWebEnginePage(&profile), delegate_(delegate) {
+        : QuietPage(&profile), delegate_(delegate) {
         // Commands reach acceptNavigationRequest() only as long as their schemes
         // are unknown to the engine.
         settings()->setUnknownUrlSchemePolicy(QWebEngineSettings::AllowAllUnknownUrlSchemes);
@@ -62,6 +63,13 @@ private:
 };
 
 } // namespace
+
+bool QuietPage::javaScriptConfirm(const QUrl&, const QString& message) {
+    // The engine asks this, too, whether a page that wants to keep the user may be left.
+    return message == QCoreApplication::translate("QWebEnginePage",
+                                                  "Are you sure you want to leave this page? "
+                                                  "Changes that you made may not be saved.");
+}
 
 Page::Page(QWebEngineProfile& profile, platform::WebPageDelegate& delegate, QWidget* parent)
     : page_(std::make_unique<AskingPage>(profile, delegate)), view_(new QWebEngineView(parent)) {

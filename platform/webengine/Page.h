@@ -6,6 +6,17 @@
 #include <QWebEnginePage>
 #include <QWebEngineView>
 
+// A page whose scripts can't hold the user with dialogs.
+class QuietPage : public QWebEnginePage {
+public:
+    using QWebEnginePage::QWebEnginePage;
+
+protected:
+    void javaScriptAlert(const QUrl&, const QString&) override {}
+    bool javaScriptConfirm(const QUrl&, const QString& message) override;
+    bool javaScriptPrompt(const QUrl&, const QString&, const QString&, QString*) override { return false; }
+};
+
 class Page : public platform::WebPage {
 public:
     Page(QWebEngineProfile& profile, platform::WebPageDelegate& delegate, QWidget* parent);

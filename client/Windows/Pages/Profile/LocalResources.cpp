@@ -2,6 +2,7 @@
 
 #include "Base/Environment/LQServiceSettings.h"
 #include "Library/Files/ImageFolder.h"
+#include "Shell/HostedPages.h"
 #include "WebCache/LQWebPreloadService.h"
 
 #include <QFile>
@@ -42,7 +43,8 @@ void servePackage(const platform::WebFileRequest& request) {
 }
 
 void serveCover(const platform::WebFileRequest& request) {
-    QFile file(ImageFolder::fileOf(request.url));
+    // Another site's page could learn from them which songs there are.
+    QFile file(HostedPages::isTrusted(request.initiator) ? ImageFolder::fileOf(request.url) : QString());
     if (!file.fileName().isEmpty() && file.open(QFile::ReadOnly))
         request.answer(file.readAll(), typeOf(file.fileName()));
     else

@@ -11,8 +11,8 @@ namespace LQWebViewResourceFilter {
 QUrl replacePart(const QUrl& url);
 
 // Those of packages, and the one for covers of the user's own songs:
-// imgfile:///path, inside the image folder only. For everything else pages see
-// the default picture.
+// imgfile:///path, inside the image folder and for pages of the service only. In
+// place of everything else pages see the default picture.
 QList<platform::WebScheme> schemes();
 
 } // namespace LQWebViewResourceFilter

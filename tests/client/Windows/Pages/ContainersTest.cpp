@@ -10,6 +10,7 @@
 #include <QDir>
 #include <QImage>
 #include <QTemporaryDir>
+#include <QTest>
 
 namespace {
 
@@ -180,9 +181,30 @@ TEST_F(Containers, showsOnlyPicturesOfTheImageFolder) {
     EXPECT_EQ(run("size.inside"), 3);
     EXPECT_TRUE(
         run("[size.sibling, size.parent, size.link].every(width => width > 3)").toBool()); // the default
+
+    LQShell::sharedInstance().exec(address("plain", "localhost").toString());
+    ASSERT_TRUE(waitFor("location.hostname == 'localhost' && document.readyState == 'complete'"));
+    run("const i = new Image; i.onload = () => window.width = i.width; i.src = 'imgfile://" + folder +
+        "/a.png'");
+    EXPECT_TRUE(waitFor("window.width > 3")) << "another site's page";
+}
+
+TEST_F(Containers, letNoPageHoldTheUserWithDialogs) {
+    pages()["a"] = "<title>a</title><script>onbeforeunload = event => event.preventDefault();"
+                   "var said = [confirm('x'), prompt('x')]</script>";
+    open("a");
+    EXPECT_TRUE(run("said[0] === false && said[1] === null").toBool());
+    QWidget* const page = factory().currentWebContainer()->webView()->providerWebView().focusProxy();
+    QTest::mouseClick(page, Qt::LeftButton, {}, page->rect().center()); // without one it may be left anyway
+    run("location.href = '/test/b'");
+    EXPECT_TRUE(shows("b"));
 }
 
 TEST_F(Containers, takesInstalledFilesInsteadOfTheNetwork) {
+    QImage cover(3, 3, QImage::Format_RGB32);
+    cover.fill(Qt::red);
+    QDir().mkpath(ImageFolder::path());
+    ASSERT_TRUE(cover.save(ImageFolder::path() + "/b.png"));
     const std::string place = address("").toString(QUrl::RemoveScheme).toStdString();
     const std::string record = R"({"apps":{"test":{"v":"1","s":1}}})";
     service::packages::Files shipped{
@@ -232,6 +254,9 @@ TEST_F(Containers, takesInstalledFilesInsteadOfTheNetwork) {
     EXPECT_TRUE(works());
     EXPECT_EQ(run("location.href"), address("installed").toString() + "?stopLogHistory=0");
     EXPECT_EQ(run("origin"), QString::fromStdString(service().baseUrl()));
+    run("const i = new Image; i.onload = () => window.cover = i.width; i.src = 'imgfile://" +
+        ImageFolder::path() + "/b.png'");
+    EXPECT_TRUE(waitFor("window.cover == 3"));
     // Modules that import one another are there once, whoever names them.
     EXPECT_TRUE(waitFor("window.answered == 5 && window.shared?.length == 4"));
     EXPECT_EQ(run("new Set(shared).size"), 1);
