@@ -19,8 +19,9 @@ QHash<QString, QPointer<PontelWebView>>& webViews() {
 
 } // namespace
 
-LQBaseHybridCommand::Reply::Reply(const PontelWebView& view, QVariantMap header)
-    : view_(view.uuid()), header_(std::move(header)) {}
+LQBaseHybridCommand::Reply::Reply(const PontelWebView& view, const QVariantMap& param, QVariantMap header)
+    : view_(view.uuid()), document_(param.value(u"_document"_s, view.documentNumber()).toInt()),
+      header_(std::move(header)) {}
 
 void LQBaseHybridCommand::Reply::responseSuccess(const QVariant& body) const {
     QVariantMap header = header_;
@@ -41,22 +42,23 @@ void LQBaseHybridCommand::Reply::send(const QString& function, const QVariantMap
                            PageJson::compact(header).value_or(u"{}"_s) + u',' +
                            PageJson::compact(body).value_or(u"{}"_s) + u')';
     LQLog(u"Pontel"_s, u"Hybrid Command Callback: "_s + script);
-    platform::runOnMainThread([view = view_, script] {
-        if (PontelWebView* const sender = LQHybridCommandExecutor::lookupWebView(view))
-            sender->evaluateJavaScript(script);
+    platform::runOnMainThread([view = view_, document = document_, script] {
+        PontelWebView* const sender = LQHybridCommandExecutor::lookupWebView(view);
+        if (sender && sender->documentNumber() == document)
+            sender->tellPage(script);
     });
 }
 
 LQBaseHybridCommand::Reply LQBaseHybridCommand::numberedReply(const PontelWebView& view,
                                                               const QVariantMap& param) {
-    return {view, {{u"ticket"_s, param.value(u"ticket"_s).toLongLong()}}};
+    return {view, param, {{u"ticket"_s, param.value(u"ticket"_s).toLongLong()}}};
 }
 
 void LQTicketHybridCommand::exec(PontelWebView& view, const QVariantMap& param) {
     const QVariant ticket = param.value(u"ticket"_s);
     if (!ticket.isValid())
-        return Reply(view, {}).responseFail(QVariantMap{{u"error"_s, u"Required ticket!"_s}});
-    const Reply reply(view, {{u"ticket"_s, ticket}});
+        return Reply(view, param, {}).responseFail(QVariantMap{{u"error"_s, u"Required ticket!"_s}});
+    const Reply reply(view, param, {{u"ticket"_s, ticket}});
     invoke(
         param, [reply](const QVariant& body) { reply.responseSuccess(body); },
         [reply](const QVariant& body) { reply.responseFail(body); });

@@ -20,10 +20,10 @@ public:
 class LQBaseHybridCommand : public LQHybridCommand {
 protected:
     // From any thread, to a view that may be gone; the page hears of it on a
-    // later turn of the event loop.
+    // later turn of the event loop, unless another one has taken its place.
     class Reply {
     public:
-        Reply(const PontelWebView& view, QVariantMap header);
+        Reply(const PontelWebView& view, const QVariantMap& param, QVariantMap header);
         // A map or a list; anything else arrives as {}.
         void responseSuccess(const QVariant& body = {}) const;
         void responseFail(const QVariant& body = {}) const;
@@ -31,6 +31,7 @@ protected:
     private:
         void send(const QString& function, const QVariantMap& header, const QVariant& body) const;
         QString view_;
+        int document_;
         QVariantMap header_;
     };
 
@@ -50,7 +51,8 @@ protected:
 };
 
 // Finds the page that sent a command by "_webViewId". Without it, or when the
-// page has gone, nothing runs.
+// page has gone, nothing runs. "_document" is the number of the view's document
+// that asked.
 class LQHybridCommandExecutor : public LQTypicalCommandExecutor {
 public:
     bool conformsToCommand(const LQCommand& provider) const override;

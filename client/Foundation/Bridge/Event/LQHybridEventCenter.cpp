@@ -83,6 +83,6 @@ void LQHybridEventCenter::notify(const platform::Notification& notification) {
     const QSet<QString> subscribers = subscribers_.value(notification.name);
     for (const QString& webViewId : subscribers) {
         if (PontelWebView* const view = LQHybridCommandExecutor::lookupWebView(webViewId))
-            view->evaluateJavaScript(script);
+            view->tellPage(script);
     }
 }

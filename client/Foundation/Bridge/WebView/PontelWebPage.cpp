@@ -2,6 +2,7 @@
 
 #include "Base/Core/LQLogFactory.h"
 #include "Shell/Command/LQCommandManager.h"
+#include "Shell/HostedPages.h"
 #include "Shell/LQCommandURL.h"
 #include "Widgets/FilePanel/LQFilePanel.h"
 #include "platform/MainThread.h"
@@ -59,9 +60,10 @@ PontelWebPage::PontelWebPage(platform::WebEngine& engine, QWidget* parent)
     : page_(engine.makePage(*this, parent)) {}
 
 void PontelWebPage::installScripts(platform::WebEngine& engine) {
-    engine.setScript({u"pontel.page"_s, pageScript()});
+    // The one that vouches for a click comes before the one that follows it: listeners run in that order.
     engine.setScript(
         {.name = u"pontel.document"_s, .source = documentScript(), .inPageWorld = false, .inFrames = false});
+    engine.setScript({u"pontel.page"_s, pageScript()});
 }
 
 void PontelWebPage::setDocument(const QByteArray& html, const QUrl& url) {
@@ -88,6 +90,9 @@ bool PontelWebPage::mayNavigate(const QUrl& url, Navigation kind, bool isMainFra
     const bool isUserClick = isMainFrame && std::exchange(clicked_, {}) == text;
     const bool load =
         shouldStartLoad({isWeb ? text : withRegisteredCase(url), isMainFrame, kind == Reload, isUserClick});
+    // A document in XML has frames, which may ask, before it is announced.
+    if (load && isWeb && isMainFrame && !HostedPages::isTrusted(url))
+        documentUrl_ = url;
     return load && isWeb;
 }
 
@@ -96,6 +101,8 @@ void PontelWebPage::consoleMessage(const QString& message, int line, const QStri
     static const QString page = documentMark() + u"page:"_s, click = documentMark() + u"click:"_s;
     if (message.startsWith(page)) {
         documentUrl_ = QUrl(message.mid(page.size()));
+        clicked_.clear();
+        emit documentChanged();
     } else if (message.startsWith(click)) {
         clicked_ = message.mid(click.size());
     } else if (message.startsWith(navigate) && shouldStartLoad) {

@@ -32,10 +32,12 @@ public:
     // Shows this content as the page of that address, without asking.
     void setDocument(const QByteArray& html, const QUrl& url);
 
-    // The address of the document whose scripts run now, while the next one may be on its way.
+    // The address of the document whose scripts run now, while the next one of the
+    // service may be on its way. Another site's counts from when it is asked for.
     QUrl documentUrl() const { return documentUrl_; }
 
 signals:
+    void documentChanged();
     void styleRequested(); // by the page's script
     void loadingChanged(platform::WebPageDelegate::Loading state);
     void loadProgressed(double progress); // 0 to 1

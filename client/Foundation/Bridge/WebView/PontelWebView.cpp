@@ -3,6 +3,7 @@
 #include "Bridge/Command/LQHybridCommand.h"
 #include "Bridge/Event/LQHybridEventCenter.h"
 #include "PontelWebPage.h"
+#include "Shell/HostedPages.h"
 
 #include <QVBoxLayout>
 
@@ -20,6 +21,10 @@ PontelWebView::PontelWebView(platform::WebEngine& engine, PontelWebViewDelegate&
     layout->setContentsMargins({});
     layout->addWidget(view);
     setFocusProxy(view);
+    connect(page_.get(), &PontelWebPage::documentChanged, this, [this] {
+        ++documentNumber_;
+        LQHybridEventCenter::sharedInstance().unsubscribeAll(uuid_);
+    });
     connect(page_.get(), &PontelWebPage::styleRequested, this, &PontelWebView::styleRequested);
     connect(page_.get(), &PontelWebPage::loadingChanged, this, &PontelWebView::loadingChanged);
     connect(page_.get(), &PontelWebPage::loadProgressed, this, &PontelWebView::loadProgressed);
@@ -45,6 +50,11 @@ void PontelWebView::reload() {
 void PontelWebView::evaluateJavaScript(const QString& script,
                                        std::function<void(const QVariant&)> completion) {
     page_->page().run(script, completion);
+}
+
+void PontelWebView::tellPage(const QString& script) {
+    if (HostedPages::isTrusted(documentUrl()))
+        evaluateJavaScript(script);
 }
 
 QWidget& PontelWebView::providerWebView() const {

@@ -31,9 +31,12 @@ public:
     void reload();
     // `completion` gets what the script gave.
     void evaluateJavaScript(const QString& script, std::function<void(const QVariant&)> completion = {});
+    // For the page's bridge object: other sites' pages hear nothing.
+    void tellPage(const QString& script);
 
     // The document whose scripts run now.
     QUrl documentUrl() const;
+    int documentNumber() const { return documentNumber_; } // another one for each document
     QWidget& providerWebView() const;
     void setBackgroundColor(const QColor& color);
 
@@ -44,5 +47,6 @@ signals:
 
 private:
     QString uuid_;
+    int documentNumber_ = 0;
     std::unique_ptr<PontelWebPage> page_;
 };

@@ -136,7 +136,7 @@ bool LQWebViewController::mayRun(const LQCommandURL& command, const PontelReques
 
 bool LQWebViewController::shouldStartLoad(PontelWebView& view, const PontelRequest& request) {
     const QUrl url(request.address);
-    const QVariantMap sender{{u"_webViewId"_s, view.uuid()}};
+    const QVariantMap sender{{u"_webViewId"_s, view.uuid()}, {u"_document"_s, view.documentNumber()}};
     if (url.scheme() != "http"_L1 && url.scheme() != "https"_L1) {
         const auto command = LQCommandURL::parse(request.address);
         if (command && mayRun(*command, request))

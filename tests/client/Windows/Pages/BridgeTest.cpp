@@ -166,8 +166,7 @@ TEST_F(Bridge, obeysForeignPagesOnlyWhenTheUserClicks) {
     };
     QWidget* const page = factory().currentWebContainer()->webView()->providerWebView().focusProxy();
     ASSERT_TRUE(page);
-    for (int click = 0; click < 3; ++click)
-        QTest::mouseClick(page, Qt::LeftButton, {}, page->rect().center());
+    QTest::mouseClick(page, Qt::LeftButton, {}, page->rect().center());
     EXPECT_TRUE(wait([&] { return runs().contains("pelora://song"); }));
     EXPECT_FALSE(waitFor("false", 300));
     EXPECT_THAT(runs(), testing::ElementsAre("pelora://song/5", "pelora://song", "lqcommand://player/play"));
@@ -190,6 +189,45 @@ TEST_F(Bridge, keepsForeignFramesOutOfPagesOfTheService) {
     EXPECT_EQ(lastRun, QVariantMap());
     run("show('/test/inner')");
     EXPECT_TRUE(wait([] { return lastRun["id"] == "1"; }));
+}
+
+// In a document in XML the frames speak before its first script.
+TEST_F(Bridge, obeysNoFrameOfAForeignDocumentInXml) {
+    service().server().Get("/xml", [](const httplib::Request&, httplib::Response& response) {
+        response.set_content(
+            "<html xmlns='http://www.w3.org/1999/xhtml'><head><title>xml</title></head><body>"
+            "<iframe src='lqhybrid://localMusic/reveal?id=1'/></body></html>",
+            "application/xhtml+xml");
+    });
+    open("before-xml", "");
+    QUrl foreign = address("", "localhost");
+    foreign.setPath("/xml");
+    run("location.href = '" + foreign.toString() + "'");
+    ASSERT_TRUE(waitFor("document.title == 'xml' && document.readyState == 'complete'"));
+    EXPECT_FALSE(waitFor("false", 300));
+    EXPECT_EQ(lastRun, QVariantMap());
+}
+
+// The next page in a view may be anybody's, and counts its tickets from 1 as well.
+TEST_F(Bridge, tellsAPageNothingThatTheOneBeforeItAskedFor) {
+    const auto post = [] { platform::NotificationCenter::defaultCenter().post("Secret"); };
+    for (const char* host : {"127.0.0.1", "localhost"}) {
+        open("asks", bridge);
+        run("call('lqhybrid://event/subscribe?eventName=Secret&ticket=1')");
+        ASSERT_TRUE(waitFor("said.length"));
+        post();
+        ASSERT_TRUE(waitFor("said.length == 2"));
+        service().setFault("/gw/", {.delay = std::chrono::seconds(1)});
+        service().clearRequests();
+        run("call('lqhybrid://wexo/send?ticket=1&api=wexo.nimbara.nothing')");
+        ASSERT_TRUE(wait([] { return !service().requests("/gw/").empty(); }));
+        pages()["next"] = bridge;
+        run("location.href = '" + address("next", host).toString() + "'");
+        ASSERT_TRUE(waitFor("location.pathname.endsWith('next') && document.readyState == 'complete'"));
+        post();
+        EXPECT_FALSE(waitFor("said.length", 1500)) << host;
+        service().clearFaults();
+    }
 }
 
 // A page that is being left may still speak while the next one, of the service, is on its way or there.
