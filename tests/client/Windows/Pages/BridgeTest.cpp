@@ -166,11 +166,20 @@ TEST_F(Bridge, obeysForeignPagesOnlyWhenTheUserClicks) {
     };
     QWidget* const page = factory().currentWebContainer()->webView()->providerWebView().focusProxy();
     ASSERT_TRUE(page);
-    QTest::mouseClick(page, Qt::LeftButton, {}, page->rect().center());
+    for (int click = 0; click < 3; ++click)
+        QTest::mouseClick(page, Qt::LeftButton, {}, page->rect().center());
     EXPECT_TRUE(wait([&] { return runs().contains("pelora://song"); }));
     EXPECT_FALSE(waitFor("false", 300));
     EXPECT_THAT(runs(), testing::ElementsAre("pelora://song/5", "pelora://song", "lqcommand://player/play"));
     EXPECT_EQ(lastRun, QVariantMap());
+}
+
+TEST_F(Bridge, followsTheFirstClickOnALinkOfAForeignPage) {
+    open("link", "<a href='pelora://song/5' style='position:fixed;inset:0'>x</a>", "localhost");
+    const auto before = LQShell::sharedInstance().exportExecuteLog().size();
+    QWidget* const page = factory().currentWebContainer()->webView()->providerWebView().focusProxy();
+    QTest::mouseClick(page, Qt::LeftButton, {}, page->rect().center());
+    EXPECT_TRUE(wait([&] { return LQShell::sharedInstance().exportExecuteLog().size() > before; }, 3000));
 }
 
 // What a page of the service may do, a frame in it may.
@@ -194,16 +203,17 @@ TEST_F(Bridge, keepsForeignFramesOutOfPagesOfTheService) {
 // In a document in XML the frames speak before its first script.
 TEST_F(Bridge, obeysNoFrameOfAForeignDocumentInXml) {
     service().server().Get("/xml", [](const httplib::Request&, httplib::Response& response) {
-        response.set_content(
-            "<html xmlns='http://www.w3.org/1999/xhtml'><head><title>xml</title></head><body>"
-            "<iframe src='lqhybrid://localMusic/reveal?id=1'/></body></html>",
-            "application/xhtml+xml");
+        std::string frames;
+        for (int i = 0; i < 20; ++i)
+            frames += "<iframe src='lqhybrid://localMusic/reveal?id=1'/>";
+        response.set_content("<html xmlns='http://www.w3.org/1999/xhtml'>" + frames + "</html>",
+                             "application/xhtml+xml");
     });
     open("before-xml", "");
     QUrl foreign = address("", "localhost");
     foreign.setPath("/xml");
     run("location.href = '" + foreign.toString() + "'");
-    ASSERT_TRUE(waitFor("document.title == 'xml' && document.readyState == 'complete'"));
+    ASSERT_TRUE(waitFor("location.pathname == '/xml' && document.readyState == 'complete'"));
     EXPECT_FALSE(waitFor("false", 300));
     EXPECT_EQ(lastRun, QVariantMap());
 }
