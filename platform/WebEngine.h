@@ -56,7 +56,8 @@ struct WebScript {
 class WebPageDelegate {
 public:
     enum Navigation { AnyNavigation, Reload, BackOrForward };
-    enum Loading { Started, Succeeded, Failed, Stopped };
+    // Died: the page's process has ended, and its document with it; reload() brings it back.
+    enum Loading { Started, Succeeded, Failed, Stopped, Died };
 
     virtual ~WebPageDelegate() = default;
     virtual bool mayNavigate(const QUrl& url, Navigation kind, bool isMainFrame) = 0;

@@ -1,6 +1,7 @@
 #include "Page.h"
 
 #include <QCoreApplication>
+#include <QTimer>
 #include <QWebEngineLoadingInfo>
 #include <QWebEngineNewWindowRequest>
 #include <QWebEngineSettings>
@@ -25,6 +26,11 @@ public:
                 [this](int percent) { delegate_.progressed(percent); });
     }
 
+    void loadAgain(const QUrl& url) {
+        reloaded_ = url;
+        load(url);
+    }
+
 private:
     static platform::WebPageDelegate::Loading stateOf(const QWebEngineLoadingInfo& loading) {
         // A page that stays away because the client refused or left it is no failure.
@@ -44,6 +50,8 @@ private:
 
     bool acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) override {
         using Delegate = platform::WebPageDelegate;
+        if (isMainFrame && std::exchange(reloaded_, {}) == url)
+            type = NavigationTypeReload;
         return delegate_.mayNavigate(url,
                                      type == NavigationTypeReload        ? Delegate::Reload
                                      : type == NavigationTypeBackForward ? Delegate::BackOrForward
@@ -60,6 +68,7 @@ private:
     }
 
     platform::WebPageDelegate& delegate_;
+    QUrl reloaded_; // by this page for one that has died
 };
 
 } // namespace
@@ -72,8 +81,35 @@ bool QuietPage::javaScriptConfirm(const QUrl&, const QString& message) {
 }
 
 Page::Page(QWebEngineProfile& profile, platform::WebPageDelegate& delegate, QWidget* parent)
-    : page_(std::make_unique<AskingPage>(profile, delegate)), view_(new QWebEngineView(parent)) {
+    : profile_(profile), delegate_(delegate), view_(new QWebEngineView(parent)) {
+    makePage();
+}
+
+void Page::makePage() {
+    const auto old = std::exchange(page_, std::make_unique<AskingPage>(profile_, delegate_));
+    if (old)
+        page_->setBackgroundColor(old->backgroundColor());
     view_->setPage(page_.get());
+    QObject::connect(page_.get(), &QWebEnginePage::renderProcessTerminated, view_, [this](auto status, int) {
+        if (status != QWebEnginePage::NormalTerminationStatus)
+            QTimer::singleShot(0, view_, [this] { replaceDeadPage(); });
+    });
+}
+
+// A process that took the place of a dead one wouldn't get the profile's scripts. With
+// the last page of the dead one goes what would start it again.
+void Page::replaceDeadPage() {
+    if (!page_->url().isEmpty())
+        lost_ = page_->url();
+    makePage();
+    delegate_.loadChanged(platform::WebPageDelegate::Died);
+}
+
+void Page::reload() {
+    if (page_->url().isEmpty() && !lost_.isEmpty())
+        static_cast<AskingPage&>(*page_).loadAgain(lost_);
+    else
+        page_->triggerAction(QWebEnginePage::Reload);
 }
 
 Page::~Page() {

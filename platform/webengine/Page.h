@@ -25,11 +25,17 @@ public:
     QWidget& view() override { return *view_; }
     void load(const QUrl& url) override { page_->load(url); }
     void setContent(const QByteArray& html, const QUrl& url) override;
-    void reload() override { page_->triggerAction(QWebEnginePage::Reload); }
+    void reload() override;
     void run(const QString& script, const std::function<void(const QVariant&)>& completion) override;
     void setBackgroundColor(const QColor& color) override { page_->setBackgroundColor(color); }
 
 private:
+    void makePage();
+    void replaceDeadPage();
+
+    QWebEngineProfile& profile_;
+    platform::WebPageDelegate& delegate_;
+    QUrl lost_; // what a page showed whose process died
     std::unique_ptr<QWebEnginePage> page_;
     QPointer<QWebEngineView> view_; // its parent may delete it first
 };

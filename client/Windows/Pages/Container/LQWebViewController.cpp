@@ -13,6 +13,7 @@
 #include "platform/MainThread.h"
 #include "platform/NotificationCenter.h"
 
+#include <QTimer>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -25,6 +26,8 @@ constexpr qsizetype largestInstalledPage = 1'400'000;
 constexpr int spinnerDelay = 500; // most pages are there sooner, and a flash of it would only disturb
 
 constexpr int foreignCommandPause = 1000;
+
+constexpr int deathPause = 60'000; // a page that dies again within it would hardly live the third time
 
 } // namespace
 
@@ -58,7 +61,14 @@ void LQWebViewController::showLoading(platform::WebPageDelegate::Loading state) 
     spinner_->hide();
     if (state == Delegate::Stopped)
         return;
-    const bool failed = state == Delegate::Failed;
+    if (state == Delegate::Died && isVisible() &&
+        !(lastDeath_.isValid() && lastDeath_.elapsed() < deathPause)) {
+        lastDeath_.start();
+        // Once the other pages of that process have gone, too.
+        QTimer::singleShot(0, this, &LQWebViewController::reloadDocument);
+        return;
+    }
+    const bool failed = state == Delegate::Failed || state == Delegate::Died;
     showUnreachable(failed);
     if (failed || !HostedPages::contains(webView_->documentUrl()))
         return;

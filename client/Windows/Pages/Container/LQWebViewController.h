@@ -64,5 +64,6 @@ private:
     QUrl networkPage_;   // installed, but to be loaded from the network now
     int navigation_ = 0; // counts up: an installed page may come too late
     QElapsedTimer lastForeignCommand_;
-    QBasicTimer patience_; // until the spinner appears
+    QElapsedTimer lastDeath_; // of the page's process
+    QBasicTimer patience_;    // until the spinner appears
 };

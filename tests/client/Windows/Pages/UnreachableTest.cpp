@@ -4,7 +4,68 @@
 #include "Widgets/Button/LQStyledButtons.h"
 #include "Widgets/HUD/LQSpinner.h"
 
+#include <QDir>
+#include <QFile>
+#include <csignal>
+#include <unistd.h>
+
 class Unreachable : public PagesFixture {};
+
+namespace {
+
+QByteArray processFile(int id, const char* name) {
+    QFile file(QString("/proc/%1/%2").arg(id).arg(name));
+    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+bool isOurs(int id) {
+    while (id > 1 && id != getpid()) {
+        const QByteArray state = processFile(id, "stat");
+        id = state.mid(state.lastIndexOf(')') + 2).split(' ').value(1).toInt(); // its parent
+    }
+    return id == getpid();
+}
+
+// Those of this test alone.
+int killPages() {
+    int killed = 0;
+    for (const QString& name : QDir("/proc").entryList(QDir::Dirs)) {
+        const int id = name.toInt();
+        if (id > 0 && isOurs(id) && processFile(id, "cmdline").contains("--type=renderer"))
+            killed += kill(id, SIGKILL) == 0;
+    }
+    return killed;
+}
+
+} // namespace
+
+// The system takes pages' processes first when memory runs short.
+TEST_F(Unreachable, pagesOutliveTheirProcesses) {
+    const auto works = [](const char* page) {
+        return waitFor(
+            QString("location.pathname.includes('/%1/') && document.querySelector('main.ready')").arg(page));
+    };
+    const auto isOffered = [] { return factory().currentWebContainer()->isUnreachable(); };
+    factory().selectMenuAction(HostedPages::page("recentplay"), true);
+    ASSERT_TRUE(works("recentplay"));
+    factory().gotoURL(HostedPages::page("toplist"), true);
+    ASSERT_TRUE(works("toplist"));
+    const auto visits = factory().visitHistory().logArray().size();
+
+    ASSERT_TRUE(killPages());
+    run("1"); // hears of it
+    EXPECT_TRUE(works("toplist")) << "comes back by itself";
+    EXPECT_EQ(factory().visitHistory().logArray().size(), visits);
+    ASSERT_TRUE(killPages());
+    ASSERT_TRUE(wait(isOffered)) << "but not for ever";
+    factory().refresh();
+    EXPECT_TRUE(works("toplist"));
+    EXPECT_TRUE(wait([&] { return !isOffered(); }));
+    factory().selectMenuAction(HostedPages::page("recentplay"), true);
+    EXPECT_TRUE(works("recentplay")) << "died out of sight";
+    factory().gotoURL(HostedPages::page("index"), true);
+    EXPECT_TRUE(works("index"));
+}
 
 TEST_F(Unreachable, aPageIsOfferedAgain) {
     pages()["late"] = "<title>late</title>";
