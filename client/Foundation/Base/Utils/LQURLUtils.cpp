@@ -22,10 +22,15 @@ QString textOf(const QVariant& value) {
     case QMetaType::Bool:
         return QString::number(value.toInt());
     case QMetaType::QString:
+    case QMetaType::Short:
+    case QMetaType::UShort:
     case QMetaType::Int:
     case QMetaType::UInt:
+    case QMetaType::Long:
+    case QMetaType::ULong:
     case QMetaType::LongLong:
     case QMetaType::ULongLong:
+    case QMetaType::Float:
     case QMetaType::Double:
         return value.toString();
     default:
@@ -33,20 +38,20 @@ QString textOf(const QVariant& value) {
     }
 }
 
-QUrl rebuild(const QUrl& url, const QVariantMap& parameters) {
-    const QString base = withOutParameters(url);
-    if (base.isNull())
+// Pieces of the query that aren't concerned stay to the letter: they may be another site's.
+QUrl withQuery(const QUrl& url, const QStringList& removedNames, const QVariantMap& added) {
+    if (url.isLocalFile() || url.isEmpty())
         return {};
-    QStringList pairs;
-    for (auto [key, value] : parameters.asKeyValueRange())
-        pairs << QString::fromLatin1(QUrl::toPercentEncoding(key) + '=' +
-                                     QUrl::toPercentEncoding(textOf(value)));
-    QString text = base;
-    if (!pairs.isEmpty())
-        text += QChar(u'?') + pairs.join(u'&');
-    if (url.hasFragment())
-        text += QChar(u'#') + url.fragment(QUrl::FullyEncoded);
-    return URLWithUnicodeString(text);
+    QStringList pieces = url.query(QUrl::FullyEncoded).split(u'&', Qt::SkipEmptyParts);
+    pieces.removeIf([&](const QString& piece) {
+        return removedNames.contains(URLDecodedString(piece.section(u'=', 0, 0)));
+    });
+    for (auto [key, value] : added.asKeyValueRange())
+        pieces << QString::fromLatin1(QUrl::toPercentEncoding(key) + '=' +
+                                      QUrl::toPercentEncoding(textOf(value)));
+    QUrl result = url;
+    result.setQuery(pieces.isEmpty() ? QString() : pieces.join(u'&'));
+    return result;
 }
 
 } // namespace
@@ -98,18 +103,13 @@ QVariantMap parametersOfQuery(const QString& query) {
 QUrl remakeURL(const QUrl& url, const QVariantMap& addedParameters) {
     if (addedParameters.isEmpty())
         return url;
-    QVariantMap merged = parameters(url);
-    merged.insert(addedParameters);
-    return rebuild(url, merged);
+    return withQuery(url, addedParameters.keys(), addedParameters);
 }
 
 QUrl remakeURLByRemoveParameters(const QUrl& url, const QStringList& keys) {
     if (keys.isEmpty())
         return url;
-    QVariantMap left = parameters(url);
-    for (const QString& key : keys)
-        left.remove(key);
-    return rebuild(url, left);
+    return withQuery(url, keys, {});
 }
 
 QUrl URLWithUnicodeString(const QString& text) {

@@ -20,8 +20,8 @@ QVariantMap parametersOfQuery(const QString& query);
 // The URL's text before its query, without the fragment. Null for file URLs.
 QString withOutParameters(const QUrl& url);
 
-// A copy of the URL with these parameters set. Strings, numbers and URLs keep
-// their text, any other value becomes empty.
+// A copy of the URL with these parameters set, the rest of it to the letter.
+// Strings, numbers and URLs keep their text, any other value becomes empty.
 QUrl remakeURL(const QUrl& url, const QVariantMap& addedParameters);
 QUrl remakeURLByRemoveParameters(const QUrl& url, const QStringList& keys);
 

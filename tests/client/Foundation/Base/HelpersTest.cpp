@@ -92,7 +92,17 @@ TEST(Urls, ReadAndChangeTheQuery) {
     const QUrl changed = LQURLUtils::remakeURL(url, {{"k", "中 &"}, {"x&y", 5}});
     EXPECT_EQ(LQURLUtils::parameters(changed), (QVariantMap{{"a", "2"}, {"k", "中 &"}, {"x&y", "5"}}));
     EXPECT_EQ(changed.fragment(), "top");
-    EXPECT_EQ(LQURLUtils::remakeURLByRemoveParameters(url, {"a"}), QUrl("http://h/p#top"));
+    const std::pair<QByteArray, QByteArray> others[] = {
+        {"http://h/p?b=&c&d=x=y&a=2#top", "http://h/p?b=&c&d=x=y#top"},
+        {"http://h/p?a=1#/l?t[]=2", "http://h/p#/l?t[]=2"},
+        {"http://h/p?q=x+y%2B%E4%B8%AD&%61=0&t=1&t=2", "http://h/p?q=x+y%2B%E4%B8%AD&t=1&t=2"}};
+    for (const auto& [before, after] : others) {
+        const QUrl left = LQURLUtils::remakeURLByRemoveParameters(QUrl::fromEncoded(before), {"a"});
+        EXPECT_EQ(left.toEncoded(), after);
+    }
+    const QVariantMap numbers{
+        {"b", 1.5F}, {"c", QVariant::fromValue(2L)}, {"d", QVariant::fromValue(short(3))}};
+    EXPECT_EQ(LQURLUtils::remakeURL(QUrl("http://h/"), numbers).query(), "b=1.5&c=2&d=3");
 
     const QUrl file("file:///a?b=1");
     EXPECT_EQ(LQURLUtils::remakeURL(file, {}), file);
