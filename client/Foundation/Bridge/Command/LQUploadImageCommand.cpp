@@ -74,7 +74,9 @@ void LQUploadImageCommand::invoke(const QVariantMap&, Answer success, Answer fai
 
         static QNetworkAccessManager network;
         const QString base = LQServiceSettings::pictureUpload();
-        QNetworkReply* const reply = network.post(QNetworkRequest(QUrl(base)), form);
+        QNetworkRequest request{QUrl(base)};
+        request.setTransferTimeout(60'000);
+        QNetworkReply* const reply = network.post(request, form);
         form->setParent(reply);
         QObject::connect(reply, &QNetworkReply::finished, reply, [=] {
             reply->deleteLater();
