@@ -29,8 +29,8 @@ private:
     LQTrackedPage& page_;
 };
 
-QString trackedName(const LQTrackedPage& page) {
-    return u"Page_Jx"_s + page.trk_pageName();
+QString trackedName(const QString& page) {
+    return u"Page_Jx"_s + page;
 }
 
 } // namespace
@@ -46,7 +46,7 @@ LQTrackedPage::~LQTrackedPage() {
 }
 
 void LQTrackedPage::trk_trackPageAppear() {
-    const QString name = trk_pageName();
+    const QString name = appearedAs_ = trk_pageName();
     if (name.isNull())
         return;
     LQStatistics::setCurrentPageName(name);
@@ -61,11 +61,11 @@ void LQTrackedPage::trk_trackPageAppear() {
         last->above_ = this;
     }
     lastAppeared = this;
-    ZKAnalytics::getInstance().pageAppear(trackedName(*this), properties);
+    ZKAnalytics::getInstance().pageAppear(trackedName(name), properties);
 }
 
 void LQTrackedPage::trk_trackPageDisappear() {
-    if (trk_pageName().isNull())
+    if (appearedAs_.isNull())
         return;
     if (LQTrackedPage* above = above_) { // both go, and this one was reported when the other came
         parted();
@@ -84,7 +84,7 @@ void LQTrackedPage::trk_trackPageDisappear() {
 
 void LQTrackedPage::reportLeft() {
     lastAppeared = nullptr;
-    ZKAnalytics::getInstance().pageDisAppear(trackedName(*this));
+    ZKAnalytics::getInstance().pageDisAppear(trackedName(appearedAs_));
 }
 
 void LQTrackedPage::parted() {

@@ -25,7 +25,7 @@ public:
     virtual bool trk_needsManuallyTrackAppearanceForLastPage() const { return false; }
 
     // For a widget that becomes another page while it stays where it is:
-    // disappear under the old name, then appear under the new one.
+    // disappear, then appear under the new name.
     void trk_trackPageAppear();
     void trk_trackPageDisappear();
 
@@ -34,6 +34,7 @@ private:
     void parted();
 
     std::unique_ptr<QObject> watcher_;
+    QString appearedAs_; // it leaves under the same name
     LQTrackedPage* beneath_ = nullptr;
     LQTrackedPage* above_ = nullptr;
 };

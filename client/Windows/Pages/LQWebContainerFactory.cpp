@@ -80,10 +80,15 @@ void LQWebContainerFactory::gotoURL(const QUrl& address, bool log, const QString
         default_->setParent(&contentView());
     }
     const QUrl marked = LQURLUtils::remakeURL(url, {{u"stopLogHistory"_s, log ? 0 : 1}});
+    const bool isReplaced = default_->isVisible(); // by another page in its place
+    if (isReplaced)
+        default_->trk_trackPageDisappear();
     default_->setUrl(marked);
     if (!source.isEmpty())
         LQStatistics::markNextPageShowFromControl(source);
     show(*default_);
+    if (isReplaced)
+        default_->trk_trackPageAppear();
     default_->loadRequest(marked);
     if (before && before != default_)
         before->deleteLater();

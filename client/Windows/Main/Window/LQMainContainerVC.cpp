@@ -33,9 +33,9 @@ LQMainContainerVC::LQMainContainerVC(const Parts& p, QWidget* parent)
     slide_.setEasingCurve(QEasingCurve::OutCubic);
     connect(&slide_, &QAbstractAnimation::finished, this, [this] {
         if (presented_)
-            parts_.playerVC->setBarAlpha(0);
-        else
-            delete std::exchange(immersivePlayerVC_, nullptr);
+            return parts_.playerVC->setBarAlpha(0);
+        immersivePlayerVC_->hide(); // its end would not count as leaving it
+        delete std::exchange(immersivePlayerVC_, nullptr);
     });
     playListToggle_.setSingleShot(true);
     playListToggle_.setInterval(toggleBurst);

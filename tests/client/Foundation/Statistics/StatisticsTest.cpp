@@ -56,6 +56,11 @@ TEST_F(Statistics, KnowTheWayToAPage) {
               QVariantMap({{"trk-url", "k5gdl.home.x"}, {"trk_cnt", "k5gdl.detail.0.0"}, {"id", 7}}));
     EXPECT_EQ(sink->told, QStringList({"enter Page_Jxhome", "leave Page_Jxhome", "enter Page_Jxdetail"}));
 
+    detail.name = "next"; // known before the page is left
+    detail.hide();
+    EXPECT_EQ(sink->told.last(), "leave Page_Jxdetail");
+    detail.show();
+
     button.click();
     QTest::qWait(520); // the mark has had its half second
     detail.hide();

@@ -29,6 +29,12 @@ void wait(std::chrono::milliseconds time) {
     loop.exec();
 }
 
+struct Player : QWidget {
+    explicit Player(int& closed) : closed(closed) {}
+    void hideEvent(QHideEvent*) override { ++closed; } // which counts as leaving the page
+    int& closed;
+};
+
 struct MainWindowTest : testing::Test {
     LQMenuViewModel model{LQSongCollectService::globalService()};
     LQMenuVC* menu = new LQMenuVC(model);
@@ -37,13 +43,14 @@ struct MainWindowTest : testing::Test {
     LQPlayerView* bar = new LQPlayerView;
     bool playing = false;
     int playLists = 0;
+    int closedPlayers = 0;
     LQMainWindow window;
-    LQMainContainerVC* container = new LQMainContainerVC({menu, navigation, page, bar,
-                                                          [this] { return playing ? new QWidget : nullptr; },
-                                                          [this] {
-                                                              ++playLists;
-                                                              return new QWidget;
-                                                          }});
+    LQMainContainerVC* container = new LQMainContainerVC(
+        {menu, navigation, page, bar, [this] { return playing ? new Player(closedPlayers) : nullptr; },
+         [this] {
+             ++playLists;
+             return new QWidget;
+         }});
 
     MainWindowTest() {
         window.setContentView(container);
@@ -120,6 +127,7 @@ TEST_F(MainWindowTest, TheImmersivePlayerNeedsASong) {
     wait(350ms);
     container->showOrHiddenImmersivePlayerVC();
     EXPECT_FALSE(container->immersivePlayerPresented());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return closedPlayers == 1; }));
 }
 
 TEST_F(MainWindowTest, ADoubleClickEnlargesTheWindowOnlyAtItsTop) {

@@ -9,6 +9,7 @@
 #include "Player/Service/LQPlayerService.h"
 #include "SampleFiles.h"
 #include "Shell/HostedPages.h"
+#include "Statistics/ZKAnalytics.h"
 #include "platform/MainThread.h"
 
 #include <QApplication>
@@ -53,6 +54,25 @@ TEST_F(Site, showsMusicOnEveryPage) {
         open(page, parameters);
         EXPECT_TRUE(run(QString("!!document.querySelector('main %1')").arg(shows)).toBool()) << page;
     }
+}
+
+TEST_F(Site, countsEachPageThatIsEnteredAndLeft) {
+    struct Sink : ZKAnalyticsSink {
+        void take(const QVariantMap& event) override {
+            if (event["page"].toString().startsWith("Page_Jx"))
+                told << event["kind"].toString() + ' ' + event["page"].toString().mid(7);
+        }
+        QStringList told;
+    };
+    open("playlist-detail", {{"id", 601}});
+    const auto sink = std::make_shared<Sink>();
+    ZKAnalytics::getInstance().setSink(sink);
+    open("album-detail", {{"id", 11}});
+    factory().goBack();
+    EXPECT_TRUE(waitFor("location.pathname.includes('/playlist-detail/')"));
+    EXPECT_EQ(sink->told, QStringList({"leave collectdetail", "enter albumdetail", "leave albumdetail",
+                                       "enter collectdetail"}));
+    ZKAnalytics::getInstance().setSink({});
 }
 
 TEST_F(Site, repeatsASearchToTheLetter) {
