@@ -24,6 +24,7 @@ PontelWebView::PontelWebView(platform::WebEngine& engine, PontelWebViewDelegate&
     connect(page_.get(), &PontelWebPage::documentChanged, this, [this] {
         ++documentNumber_;
         LQHybridEventCenter::sharedInstance().unsubscribeAll(uuid_);
+        emit documentChanged();
     });
     connect(page_.get(), &PontelWebPage::styleRequested, this, &PontelWebView::styleRequested);
     connect(page_.get(), &PontelWebPage::loadingChanged, this, &PontelWebView::loadingChanged);

@@ -41,6 +41,7 @@ public:
     void setBackgroundColor(const QColor& color);
 
 signals:
+    void documentChanged();
     void styleRequested();
     void loadingChanged(platform::WebPageDelegate::Loading state);
     void loadProgressed(double progress); // 0 to 1

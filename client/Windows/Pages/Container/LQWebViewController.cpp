@@ -46,6 +46,7 @@ void LQWebViewController::createWebViewIfNeeded() {
     unreachable_ = new UnreachablePageView(this);
     connect(unreachable_, &UnreachablePageView::retry, this, &LQWebViewController::reloadDocument);
     connect(webView_, &PontelWebView::loadingChanged, this, &LQWebViewController::showLoading);
+    connect(webView_, &PontelWebView::documentChanged, this, &LQWebViewController::showGround);
     spinner_ = new LQSpinner(this);
     spinner_->hide();
     connect(webView_, &PontelWebView::styleRequested, this, &LQWebViewController::updateWebStyle);
@@ -111,9 +112,14 @@ void LQWebViewController::resizeEvent(QResizeEvent* event) {
 }
 
 // Pages see the window's ground through them. Really transparent ones the
-// engine would draw over everything, the bars too.
+// engine would draw over everything, the bars too. Pages of other sites know neither
+// the bars nor the client's colours: they lie between the bars, on white.
 void LQWebViewController::showGround() {
-    webView_->setBackgroundColor(LQStyle::currentStyle()->CC1);
+    const auto style = LQStyle::currentStyle();
+    const QUrl document = webView_->documentUrl();
+    const bool isForeign = !document.isEmpty() && !HostedPages::isTrusted(document);
+    webView_->setBackgroundColor(isForeign ? QColor(Qt::white) : style->CC1);
+    layout()->setContentsMargins(isForeign ? style->safeAreaInsets.toMargins() : QMargins());
 }
 
 void LQWebViewController::updateWebStyle() {

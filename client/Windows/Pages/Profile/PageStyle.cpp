@@ -1,5 +1,7 @@
 #include "PageStyle.h"
 
+#include "Base/Environment/LQEnvironment.h"
+#include "Base/Environment/LQServiceSettings.h"
 #include "Bridge/Command/PageJson.h"
 #include "Widgets/Style/LQStyle.h"
 #include "platform/NotificationCenter.h"
@@ -24,8 +26,13 @@ QString themeScript() {
     static const QString script = [] {
         QFile file(u":/pages/lq-theme.css"_s);
         const QString sheet = file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
-        return u"var style = document.createElement('style');style.textContent="_s +
-               PageJson::literal(sheet) + u";document.head?.appendChild(style);"_s;
+        // Other sites' pages have colours of their own, which wouldn't go with these.
+        return u"if (%1.some(host => ('.' + new URL(document.baseURI).hostname).endsWith('.' + host))) {"_s
+                   .arg(PageJson::compact(QVariantList{LQEnvironment::environment().webBaseURL().host(),
+                                                       LQServiceSettings::webDomain})
+                            .value_or(u"[]"_s)) +
+               u"var style = document.createElement('style');style.textContent="_s +
+               PageJson::literal(sheet) + u";document.head?.appendChild(style); }"_s;
     }();
     return script;
 }

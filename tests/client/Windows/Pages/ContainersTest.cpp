@@ -108,6 +108,21 @@ TEST_F(Containers, givesPagesTheClientsStyle) {
     platform::SystemAppearance::instance().setOverride(false);
 }
 
+TEST_F(Containers, laysOtherSitesPagesBetweenTheBars) {
+    platform::SystemAppearance::instance().setOverride(true);
+    const QString colour = "getComputedStyle(document.documentElement).color";
+    open("plain");
+    EXPECT_NE(run(colour), "rgb(0, 0, 0)");
+    const int height = run("innerHeight").toInt();
+    run("location.href = '" + address("plain", "localhost").toString() + "'");
+    EXPECT_TRUE(
+        waitFor("location.hostname == 'localhost' && innerHeight < " + QString::number(height - 140)));
+    EXPECT_EQ(run(colour), "rgb(0, 0, 0)");
+    platform::SystemAppearance::instance().setOverride(false);
+    open("a");
+    EXPECT_TRUE(waitFor("innerHeight == " + QString::number(height)));
+}
+
 TEST_F(Containers, goesBackAndForwardThroughPagesOnly) {
     pages()["a"] = "<title>a</title><iframe src=/test/plain></iframe><a id=link href=/test/b>b</a>";
     const auto before = history().size();
