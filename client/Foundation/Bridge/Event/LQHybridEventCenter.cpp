@@ -33,6 +33,14 @@ QString LQHybridEventCenter::notificationOf(const QString& eventName) const {
     return eventName;
 }
 
+LQBaseEventBridge* LQHybridEventCenter::bridgeOf(const QString& notification) const {
+    for (const auto& bridge : bridges_ | std::views::reverse) {
+        if (bridge->bridgeEventName() == notification)
+            return bridge.get();
+    }
+    return nullptr;
+}
+
 void LQHybridEventCenter::subscribe(const QString& eventName, const PontelWebView& view) {
     const QString notification = notificationOf(eventName);
     if (notification.isEmpty())
@@ -46,7 +54,12 @@ void LQHybridEventCenter::subscribe(const QString& eventName, const PontelWebVie
                     platform::runOnMainThread([this, posted] { notify(posted); });
             });
     }
-    subscribers_[notification].insert(view.uuid());
+    QSet<QString>& subscribers = subscribers_[notification];
+    if (subscribers.contains(view.uuid()))
+        return;
+    subscribers.insert(view.uuid());
+    if (LQBaseEventBridge* const bridge = bridgeOf(notification))
+        bridge->onEverySubscribeEvent();
 }
 
 void LQHybridEventCenter::unsubscribe(const QString& eventName, const PontelWebView& view) {
@@ -66,15 +79,13 @@ void LQHybridEventCenter::unsubscribeFrom(const QString& notification, const QSt
     if (subscribers->isEmpty()) {
         subscribers_.erase(subscribers);
         platform::NotificationCenter::defaultCenter().removeObserver(this, notification);
+        if (LQBaseEventBridge* const bridge = bridgeOf(notification))
+            bridge->onAllUnSubscribeEvent();
     }
 }
 
 void LQHybridEventCenter::notify(const platform::Notification& notification) {
-    const LQBaseEventBridge* bridge = nullptr;
-    for (const auto& candidate : bridges_) {
-        if (candidate->bridgeEventName() == notification.name)
-            bridge = candidate.get();
-    }
+    const LQBaseEventBridge* const bridge = bridgeOf(notification.name);
     const QString name = bridge ? bridge->hybridEventName() : notification.name;
     const QVariantMap payload = bridge ? bridge->payload(notification.userInfo) : notification.userInfo;
     const QString script =

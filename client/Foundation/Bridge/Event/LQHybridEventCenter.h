@@ -19,6 +19,8 @@ public:
     QString bridgeEventName() const { return bridgeEventName_; }
     // What pages get: "event", then what the notification says.
     virtual QVariantMap payload(const QVariantMap& userInfo) const;
+    virtual void onEverySubscribeEvent() {} // a page begins to hear
+    virtual void onAllUnSubscribeEvent() {} // no page hears any more
 
 private:
     QString hybridEventName_;
@@ -41,6 +43,7 @@ public:
 
 private:
     QString notificationOf(const QString& eventName) const;
+    LQBaseEventBridge* bridgeOf(const QString& notification) const; // null: it has none
     void unsubscribeFrom(const QString& notification, const QString& webViewId);
     void notify(const platform::Notification& notification);
 

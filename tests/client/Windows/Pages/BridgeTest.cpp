@@ -2,6 +2,7 @@
 
 #include "Account/LQUser.h"
 #include "Bridge/Command/LQHybridCommand.h"
+#include "Bridge/Event/LQHybridEventCenter.h"
 #include "platform/NotificationCenter.h"
 #include "platform/WebEngine.h"
 
@@ -216,6 +217,21 @@ TEST_F(Bridge, obeysNoFrameOfAForeignDocumentInXml) {
     ASSERT_TRUE(waitFor("location.pathname == '/xml' && document.readyState == 'complete'"));
     EXPECT_FALSE(waitFor("false", 300));
     EXPECT_EQ(lastRun, QVariantMap());
+}
+
+TEST_F(Bridge, tellsAnEventsBridgeWhetherPagesHear) {
+    static QStringList told;
+    struct Counter : LQBaseEventBridge {
+        Counter() : LQBaseEventBridge("CountedEvent", "Counted") {}
+        void onEverySubscribeEvent() override { told << "subscribed"; }
+        void onAllUnSubscribeEvent() override { told << "alone"; }
+    };
+    LQHybridEventCenter::sharedInstance().registerEventBridge(std::make_unique<Counter>());
+    open("counted", bridge);
+    run("for (const t of [1, 2]) call('lqhybrid://event/subscribe?eventName=CountedEvent&ticket=' + t)");
+    ASSERT_TRUE(waitFor("said.length == 2"));
+    open("counted", bridge);
+    EXPECT_TRUE(wait([] { return told == QStringList({"subscribed", "alone"}); }));
 }
 
 // The next page in a view may be anybody's, and counts its tickets from 1 as well.
