@@ -13,6 +13,7 @@
 #include <QLocale>
 
 #include <functional>
+#include <limits>
 #include <stdexcept>
 
 namespace service {
@@ -47,6 +48,7 @@ DevelopmentService::DevelopmentService(int port) {
     // A thread each for the connections that clients and pages keep open.
     server_.new_task_queue = [] { return new httplib::ThreadPool(64); };
     server_.set_keep_alive_timeout(60);
+    server_.set_keep_alive_max_count(std::numeric_limits<int>::max());
     server_.set_tcp_nodelay(true); // or every small answer waits 40 ms
     // By itself the library shares its port with whoever comes second.
     server_.set_socket_options([](socket_t socket) {

@@ -84,10 +84,29 @@ TEST_F(Site, repeatsASearchToTheLetter) {
 TEST_F(Site, takesACommentOnASong) {
     open("song", {{"id", 1003}});
     run("document.querySelector('input').value = '<b>雨</b> & 风';"
-        "document.querySelector('form .primary').click()");
+        "const send = document.querySelector('form .primary'); send.click(); send.click()");
     EXPECT_TRUE(waitFor("document.querySelector('.comments p').textContent == '<b>雨</b> & 风'"));
     open("song", {{"id", 1003}});
     EXPECT_TRUE(waitFor("document.querySelector('.comments p').textContent == '<b>雨</b> & 风'"));
+    EXPECT_TRUE(run("document.querySelectorAll('.comments p')[1].textContent != '<b>雨</b> & 风'").toBool());
+}
+
+TEST_F(Site, showsAndPlaysWhatWasAskedForLast) {
+    tonvale::setMainThreadRunner(platform::runOnMainThread);
+    open("purchased");
+    run("const script = document.createElement('script'); script.type = 'module'; script.textContent = `"
+        "import {show} from '../shared/dom.js';"
+        "import {play, playOnceThere} from '../shared/songs.js';"
+        "const late = value => new Promise(done => setTimeout(() => {"
+        "    done(value); setTimeout(() => window.isOver = true, 100); }, 300));"
+        "show(() => late('old')); show(() => 'new');"
+        "playOnceThere(late([{songId: 1001}])); play([{songId: 1003}]);`; document.head.append(script)");
+    ASSERT_TRUE(waitFor("window.isOver"));
+    EXPECT_EQ(run("document.querySelector('main').textContent").toString(), "new");
+    const LQPlayerService& player = LQPlayerService::sharedInstance();
+    ASSERT_TRUE(wait([&] { return player.isPlaying(); }));
+    EXPECT_EQ(player.currentSong()->songId, 1003);
+    LQPlaylistManager::sharedInstance().activeList()->removeAllPlayItems();
 }
 
 TEST_F(Site, playsWithOneClick) {
@@ -163,8 +182,16 @@ TEST_F(Site, listsPlaysAndDeletesSongsOfThisMachine) {
     ASSERT_TRUE(waitFor("document.querySelectorAll('.song').length == 3"));
     run("window.last = [...document.querySelectorAll('.song')].pop();"
         "const gone = document.querySelector('.song').querySelectorAll('.actions button')[1];"
-        "gone.click(); gone.click()");
+        "gone.click(); gone.dispatchEvent(new Event('blur'));"
+        "window.isCalledOff = !gone.classList.contains('sure'); gone.click(); gone.click()");
+    EXPECT_TRUE(run("window.isCalledOff").toBool());
     EXPECT_TRUE(waitFor("last.querySelector('i').textContent == '2'")) << "a long list would jump to its top";
+    LQLocalSongManager::sharedInstance().importAudioFiles(
+        {QString::fromStdString(test::soundFile("three.mp3"))});
+    EXPECT_TRUE(waitFor("last.isConnected && last.querySelector('i').textContent == '3'")) << "likewise";
+    run("document.querySelector('.song .actions').lastChild.click();"
+        "document.querySelector('.song .actions').lastChild.click()");
+    EXPECT_TRUE(waitFor("last.querySelector('i').textContent == '2'"));
     run("document.querySelectorAll('.song button')[0].click()");
     EXPECT_TRUE(waitFor("document.querySelector('.song').dataset.playing == ''"));
     run("document.querySelectorAll('nav button')[1].click()");

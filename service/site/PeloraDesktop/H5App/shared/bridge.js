@@ -39,14 +39,17 @@ export function call(command, parameters = {}, patience = 10000) {
     });
 }
 
-/** Calls an API of the service, as the signed-in user. */
-export async function api(name, model = {}) {
-    const answer = await call("lqhybrid://wexo/send",
-                              {api: `wexo.nimbara.${name}`, param: JSON.stringify(model)});
+/** Like call(), for what a page can't do without: no answer is an error. */
+export async function ask(command, parameters) {
+    const answer = await call(command, parameters);
     if (!answer)
         throw new Error("no answer");
     return answer;
 }
+
+/** Calls an API of the service, as the signed-in user. */
+export const api = (name, model = {}) =>
+    ask("lqhybrid://wexo/send", {api: `wexo.nimbara.${name}`, param: JSON.stringify(model)});
 
 /** Hears of an event of the client from now on. */
 export function on(event, listener) {

@@ -1,7 +1,7 @@
 import {api} from "./bridge.js";
 import {downloadButton} from "./downloads.js";
 import {empty, h, icon, picture} from "./dom.js";
-import {play, playAllButton, songList} from "./songs.js";
+import {playAllButton, playOnceThere, songList} from "./songs.js";
 import {t} from "./texts.js";
 
 /** What a cover stands for: where it leads and which songs it plays. */
@@ -41,7 +41,7 @@ export function coverGrid(kind, items) {
                    h("img", {src: picture(kind.logo(item), 180), alt: "", loading: "lazy"}),
                    h("strong", {}, kind.name(item)), h("span", {}, kind.line(item))),
                  h("button", {"aria-label": `${t("play")} ${kind.name(item)}`,
-                              click: async () => play(await kind.songs(id))}, icon("play")));
+                              click: () => playOnceThere(kind.songs(id))}, icon("play")));
     }));
 }
 

@@ -48,21 +48,63 @@ addEventListener("error", ({target}) => {
 
 export const empty = (text, ...actions) => h("div.empty", {}, icon("note"), h("p", {}, text), ...actions);
 
-/** Shows what `build` makes, or that it couldn't. */
+/** An action of a form; while one is under way, another click or Return does nothing. */
+export function submission(action) {
+    let isUnderWay = false;
+    return async event => {
+        event.preventDefault();
+        if (isUnderWay)
+            return;
+        isUnderWay = true;
+        try {
+            await action();
+        } finally {
+            isUnderWay = false;
+        }
+    };
+}
+
+/** Acts at once, then at most once in `pause` ms, and not while the page is out of sight: for what comes in swarms. */
+export function gathered(action, pause) {
+    let isWanted = false, isPausing = false;
+    const act = () => {
+        if (!isWanted || isPausing || document.hidden)
+            return;
+        isWanted = false;
+        isPausing = true;
+        setTimeout(() => { isPausing = false; act(); }, pause);
+        action();
+    };
+    document.addEventListener("visibilitychange", act);
+    return () => { isWanted = true; act(); };
+}
+
+let lastShow = 0;
+
+/** Shows what `build` makes, or that it couldn't. What was asked for last counts, not what is answered last. */
 export async function show(build) {
+    const number = ++lastShow;
     document.onvisibilitychange = null;
     const main = document.querySelector("main") ?? document.body.appendChild(h("main"));
     // The client's own ring goes when the document is there; a page that was slow to come goes on with it at once.
     const patience = setTimeout(() => document.body.classList.add("waiting"), Math.max(500 - performance.now(), 0));
+    let content;
     try {
-        main.replaceChildren(...[await build()].flat());
+        content = [await build()].flat();
     } catch (problem) {
         console.log(String(problem));
+        content = null;
+    }
+    clearTimeout(patience);
+    if (number !== lastShow)
+        return;
+    if (content) {
+        main.replaceChildren(...content);
+    } else {
         main.replaceChildren(empty(t("failed"), h("button.primary", {click: () => show(build)}, t("retry"))));
         // Whoever comes back to the page would press the button.
         document.onvisibilitychange = () => document.hidden || show(build);
     }
-    clearTimeout(patience);
     document.body.classList.remove("waiting");
     main.classList.add("ready");
 }

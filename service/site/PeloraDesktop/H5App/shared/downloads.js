@@ -1,5 +1,5 @@
 import {call, on, send} from "./bridge.js";
-import {h, icon, picture} from "./dom.js";
+import {gathered, h, icon, picture} from "./dom.js";
 import {t} from "./texts.js";
 
 const waiting = 1001, running = 1003, failed = 1006; // of downloadStatus
@@ -38,8 +38,9 @@ export function downloads() {
                   h("button.quiet", {click: () => { send(command); setTimeout(build, 200); }}, t(text))))),
             h("ul", {}, items.map(row))] : []);
     };
-    on("DownloadingListChangedEvent", build);
-    on("DownloadStatusChangedEvent", build);
+    const change = gathered(build, 1000);
+    on("DownloadingListChangedEvent", change);
+    on("DownloadStatusChangedEvent", change);
     on("DownloadProgressEvent", event => event.downloadingInfos.forEach(info => {
         const item = place.querySelector(`[data-download="${info.songId}"]`);
         if (!item)

@@ -12,8 +12,10 @@ const clock = milliseconds => {
 
 function mark() {
     for (const row of document.querySelectorAll("[data-song]")) {
-        row.toggleAttribute("data-playing", row.dataset.audio ? row.dataset.audio === String(playing.audioId)
-                                                              : row.dataset.song === String(playing.songId));
+        // A song of this machine may also come from the network, and is then known by its other number.
+        row.toggleAttribute("data-playing", row.dataset.audio && playing.audioId > 0
+                                                ? row.dataset.audio === String(playing.audioId)
+                                                : playing.songId > 0 && row.dataset.song === String(playing.songId));
         const button = row.querySelector(".favourite");
         const isFavourite = favourites.has(row.dataset.song);
         button?.setAttribute("aria-pressed", isFavourite);
@@ -47,14 +49,25 @@ function follow() {
     fetchFavourites();
 }
 
+let lastWish = 0;
+
 /** Plays these songs, beginning with one of them. */
 export function play(songs, first = songs[0]) {
+    ++lastWish;
     if (first?.audioId) // on this machine
         send("lqcommand://player/play",
              {playlist: "mainlist", audioIds: songs.map(song => song.audioId).join(), audioId: first.audioId});
     else if (first)
         send("lqcommand://player/play",
              {playlist: "mainlist", songIds: songs.map(song => song.songId).join(), songId: first.songId});
+}
+
+/** Plays songs that are still on their way, unless others were chosen meanwhile. */
+export async function playOnceThere(songs) {
+    const wish = ++lastWish;
+    const there = await songs;
+    if (wish === lastWish)
+        play(there);
 }
 
 export const playAllButton = songs =>
@@ -84,9 +97,18 @@ function row(song, songs, place, actions) {
              h("time", {}, clock(song.length)));
 }
 
+const height = 52; // of a row, as the style sheet has it
+let soon;
+
+// Once the rows are in the page; all lists of a page together, since each asks for all rows.
+function followSoon() {
+    clearTimeout(soon);
+    soon = setTimeout(follow);
+}
+
 /** Songs in rows; a double click plays the list from there. */
 export function songList(songs, {compact = false, actions = favouriteButton} = {}) {
-    setTimeout(follow); // once the rows are in the page
+    followSoon();
     const list = h("ol.songs");
     // What is in sight comes first; of thousands the rest follows bit by bit.
     const add = (from, count) => {
@@ -96,7 +118,18 @@ export function songList(songs, {compact = false, actions = favouriteButton} = {
         else if (from > 0)
             mark();
     };
-    add(0, 100);
+    add(0, Math.max(100, Math.ceil((scrollY + innerHeight) / height)));
     list.classList.toggle("compact", compact);
     return list;
+}
+
+/** Numbers the rows of a list anew after some have come or gone. */
+export const renumber = rows => rows.forEach((row, place) => row.querySelector(".place i").textContent = place + 1);
+
+/** Puts songs before all others of a list that stands, into its rows and into `songs`, which they play. */
+export function prepend(list, songs, added, actions) {
+    songs.unshift(...added);
+    list.prepend(...added.map((song, i) => row(song, songs, i, actions)));
+    renumber([...list.children]);
+    followSoon();
 }
