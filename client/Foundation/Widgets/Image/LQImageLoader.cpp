@@ -5,7 +5,9 @@
 #include "platform/Paths.h"
 #include "platform/SerialQueue.h"
 
+#include <QBuffer>
 #include <QCoreApplication>
+#include <QImageReader>
 #include <QNetworkReply>
 
 using namespace Qt::StringLiterals;
@@ -16,6 +18,25 @@ constexpr qint64 diskBytes = 256 * 1024 * 1024;
 // In kilobytes. A cover at 2x takes 25 to 640 kB: some hundred of them are on
 // the way through a long list and back.
 constexpr int memoryKilobytes = 64 * 1024;
+
+constexpr qint64 mostBytes = 32 * 1024 * 1024;
+// In pixels. The largest place has 864 at 2x; bought music comes with 3000 and more.
+constexpr int mostSide = 1024;
+
+QImage decoded(QByteArray bytes) {
+    QBuffer buffer(&bytes);
+    QImageReader reader(&buffer);
+    // A drawing may name files of this machine, which Qt would open: also those that never end.
+    if (reader.format().startsWith("svg"))
+        return {};
+    const QSize size = reader.size();
+    if (size.width() > mostSide || size.height() > mostSide)
+        reader.setScaledSize(size.scaled(mostSide, mostSide, Qt::KeepAspectRatio).expandedTo({1, 1}));
+    QImage image = reader.read();
+    if (!image.isNull())
+        image.convertTo(QImage::Format_ARGB32_Premultiplied);
+    return image;
+}
 
 } // namespace
 
@@ -56,6 +77,10 @@ void LQImageLoader::start(const QUrl& url) {
     request.setAttribute(QNetworkRequest::CacheLoadControlAttribute, QNetworkRequest::PreferCache);
     QNetworkReply* const reply = network_.get(request);
     downloads_[url].reply = reply;
+    connect(reply, &QNetworkReply::downloadProgress, this, [reply](qint64 received, qint64 total) {
+        if (std::max(received, total) > mostBytes)
+            reply->abort();
+    });
     connect(reply, &QNetworkReply::finished, this, [this, reply, url] {
         reply->deleteLater();
         const auto download = downloads_.find(url);
@@ -71,10 +96,7 @@ void LQImageLoader::start(const QUrl& url) {
 
 void LQImageLoader::decode(const QUrl& url, const QByteArray& bytes) {
     platform::runInBackground([this, url, bytes] {
-        QImage image = QImage::fromData(bytes);
-        if (!image.isNull())
-            image.convertTo(QImage::Format_ARGB32_Premultiplied);
-        platform::runOnMainThread([this, url, image] { finish(url, image); });
+        platform::runOnMainThread([this, url, image = decoded(bytes)] { finish(url, image); });
     });
 }
 

@@ -4,6 +4,7 @@
 #include "Widgets/Image/LQImageView.h"
 #include "Widgets/Image/PictureCache.h"
 
+#include <QBuffer>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QSignalSpy>
@@ -37,6 +38,37 @@ TEST_F(ImageViewTest, AsksForItsSizeInPixels) {
     EXPECT_EQ(loaded_, QList<QSize>({QSize(pixels, pixels)}));
     EXPECT_EQ(service_.requests("/img/a").at(0).target,
               QString("/img/a@%1w_%1h_90q_1c_1e.jpg").arg(pixels).toStdString());
+}
+
+TEST_F(ImageViewTest, TakesFromOutsideOnlyWhatItCanUse) {
+    const QTemporaryDir folder;
+    const auto png = [](QSize size) {
+        QByteArray bytes;
+        QBuffer buffer(&bytes);
+        QImage(size, QImage::Format_Mono).save(&buffer, "PNG");
+        return bytes;
+    };
+    const struct {
+        QString name;
+        QByteArray bytes;
+        QSize shown;
+    } cases[] = {
+        {"small.png", png({40, 30}), {40, 30}},
+        {"large.png", png({3000, 1500}), {1024, 512}},
+        {"long.png", png({3000, 1}), {1024, 1}},
+        {"endless.png", png({40, 30}) + QByteArray(33 * 1024 * 1024, ' '), {0, 0}},
+        // A drawing may make Qt open any file.
+        {"drawing.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>)", {0, 0}},
+    };
+    for (const auto& [name, bytes, shown] : cases) {
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(bytes) == bytes.size());
+        file.close();
+        loaded_.clear();
+        view_.setImageUrl(QUrl::fromLocalFile(file.fileName()).toString());
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !loaded_.isEmpty(); })) << name.toStdString();
+        EXPECT_EQ(loaded_, QList<QSize>({shown})) << name.toStdString();
+    }
 }
 
 TEST_F(ImageViewTest, OnlyTheLatestPictureArrives) {
