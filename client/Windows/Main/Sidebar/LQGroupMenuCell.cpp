@@ -69,6 +69,9 @@ void LQGroupMenuCell::contextMenuEvent(QContextMenuEvent* event) {
         return;
     LQMenu menu;
     menu.addAction(LQSystemMenuView::itemWithTitle(u"刷新"_s, {}, &menu,
-                                                   [this] { emit refreshTapped(item_->businessType); }));
+                                                   [self = QPointer(this), type = item_->businessType] {
+                                                       if (self)
+                                                           emit self->refreshTapped(type);
+                                                   }));
     menu.exec(event->globalPos());
 }

@@ -138,9 +138,13 @@ void LQMenuItemCell::contextMenuEvent(QContextMenuEvent* event) {
     if (!item_ || !item_->groupMenu || !item_->groupMenu->holdsSongLists())
         return;
     LQMenu menu;
+    // Lists may come and go while the menu is open: the cell then shows another one, or has gone.
     const auto add = [&](const QString& title, void (LQMenuItemCell::*signal)(const LQMenuItemPtr&)) {
-        menu.addAction(LQSystemMenuView::itemWithTitle(title, {}, &menu,
-                                                       [this, signal] { emit(this->*signal)(item_); }));
+        menu.addAction(
+            LQSystemMenuView::itemWithTitle(title, {}, &menu, [self = QPointer(this), signal, item = item_] {
+                if (self)
+                    emit(self->*signal)(item);
+            }));
     };
     add(u"播放"_s, &LQMenuItemCell::playCollect);
     if (item_->groupMenu->businessType == LQGroupMenuItem::MySongLists) {

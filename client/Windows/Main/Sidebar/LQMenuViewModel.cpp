@@ -102,13 +102,14 @@ void LQMenuViewModel::rebuildAllMenus() {
         if (group->isExpand || !group->holdsSongLists())
             allMenus_.insert(allMenus_.end(), group->subMenus().begin(), group->subMenus().end());
     }
-    if (!selectedKey_.isEmpty()) {
+    const bool isSelected = !selectedKey_.isEmpty();
+    if (isSelected) {
         const auto selected =
             std::ranges::find(allMenus_, selectedKey_, [](const auto& menu) { return menu->uniqueKey(); });
         currentSelectIndex_ = selected == allMenus_.end() ? -1 : int(selected - allMenus_.begin());
-        for (size_t i = 0; i < allMenus_.size(); ++i)
-            allMenus_[i]->selected = int(i) == currentSelectIndex_;
     }
+    for (size_t i = 0; i < allMenus_.size(); ++i)
+        allMenus_[i]->selected = isSelected && int(i) == currentSelectIndex_;
     emit menusChanged();
 }
 
@@ -128,6 +129,8 @@ void LQMenuViewModel::setSelected(int index, bool selected) {
 }
 
 void LQMenuViewModel::selectMenu(int index, bool logHistory) {
+    if (index == -1)
+        selectedKey_.clear(); // also of a row out of sight, whose index is -1 already
     const bool leads =
         index >= 0 && index < int(allMenus_.size()) && allMenus_[size_t(index)]->type == LQMenuItem::Entry;
     if (index == currentSelectIndex_ || (index != -1 && !leads))

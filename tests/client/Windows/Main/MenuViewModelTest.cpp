@@ -109,6 +109,14 @@ TEST_F(MenuViewModelTest, TheSelectionStaysWithItsListWhenRowsMove) {
     EXPECT_EQ(lit(), QStringList());
     model.syncMyListFromServer();
     EXPECT_EQ(lit(), QStringList());
+
+    model.selectMenu(10, true);
+    model.setExpand(Group::MySongLists, false);
+    model.selectMenu(-1, false); // a page outside the sidebar
+    model.setExpand(Group::MySongLists, true);
+    EXPECT_EQ(lit(), QStringList());
+    model.selectMenu(10, true);
+    EXPECT_EQ(shown, QStringList({"id=7", "id=6", "id=7", "id=7"}));
 }
 
 TEST_F(MenuViewModelTest, AListLeavesOnlyWhenTheServiceAgrees) {
