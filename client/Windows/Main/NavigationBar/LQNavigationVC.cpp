@@ -30,7 +30,7 @@ LQNavigationVC::LQNavigationVC(QWidget* searchField, QWidget* parent)
       goForwardBtn_(addButton(u"nav_go_forward"_s, u"前进"_s, &LQNavigationVC::goForward)),
       refreshBtn_(addButton(u"nav-refresh"_s, u"重新加载此页"_s, &LQNavigationVC::refresh)),
       searchInput_(searchField),
-      miniModeBtn_(addButton(u"ic-minimal"_s, u"切换到最小化模式"_s, &LQNavigationVC::miniModeTapped)),
+      miniModeBtn_(addButton(u"ic-minimal"_s, u"切换到迷你模式"_s, &LQNavigationVC::miniModeTapped)),
       settingBtn_(addButton(u"ic-setting"_s, u"打开设置页面"_s, &LQNavigationVC::settingsTapped)),
       separator_(new LQView(this)), loginBtn_(new LQPrimaryButton(u"登录Pelora"_s, this)),
       nicknameButton_(new LQToolbarButton(this)), avatarImageView_(new LQImageView(this)) {

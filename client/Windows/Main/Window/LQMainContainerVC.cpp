@@ -73,11 +73,16 @@ void LQMainContainerVC::showOrHiddenImmersivePlayerVC() {
         immersivePlayerVC_ = parts_.makeImmersivePlayer();
         if (!immersivePlayerVC_)
             return;
+        focusBefore_ = window()->focusWidget();
         immersivePlayerVC_->setParent(this);
         immersivePlayerVC_->setGeometry(0, height(), width(), height());
         immersivePlayerVC_->show();
     }
     presented_ = !presented_;
+    // Without one, the window would give the keyboard to its first button next time.
+    if (!presented_ &&
+        (!window()->focusWidget() || immersivePlayerVC_->isAncestorOf(window()->focusWidget())))
+        (focusBefore_ && focusBefore_->isVisible() ? focusBefore_.data() : parts_.contentView)->setFocus();
     parts_.playerVC->raise();
     parts_.playerVC->setBarAlpha(1);
     parts_.playerVC->setPresented(presented_);
@@ -97,7 +102,8 @@ void LQMainContainerVC::debounceShowOrHiddenPlayList() {
     playListWindow_->setShowsBlurBackground(false);
     playListWindow_->setCornerRadius(0);
     playListWindow_->setMovableByBackground(false);
-    content->resize(playListWidth, main->height() - visiblePlayBar);
+    // Over the whole bar: the time on its slider reaches above the rest, and this is a window of its own.
+    content->resize(playListWidth, main->height() - LQPlayerView::barHeight);
     playListWindow_->setContentView(content);
     playListWindow_->move(main->geometry().topRight() + QPoint(1 - playListWidth, 0));
     playListWindow_->setControllerAnimator(LQPlayListVC::animator());

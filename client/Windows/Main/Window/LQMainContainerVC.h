@@ -2,6 +2,7 @@
 
 #include "Widgets/Base/LQView.h"
 
+#include <QPointer>
 #include <QPropertyAnimation>
 #include <QTimer>
 
@@ -49,6 +50,7 @@ private:
     QWidget* immersivePlayerVC_ = nullptr;
     QPropertyAnimation slide_;
     bool presented_ = false;
+    QPointer<QWidget> focusBefore_; // the immersive player
     std::unique_ptr<LQWindow> playListWindow_;
     QTimer playListToggle_;
 };

@@ -10,8 +10,10 @@
 #include "Widgets/Window/LQWindow.h"
 
 #include <QApplication>
+#include <QContextMenuEvent>
 #include <QEventLoop>
 #include <QLineEdit>
+#include <QMenu>
 #include <QSignalSpy>
 #include <QTest>
 #include <QTimer>
@@ -42,11 +44,13 @@ struct MainWindowTest : testing::Test {
     QWidget* page = new QWidget;
     LQPlayerView* bar = new LQPlayerView;
     bool playing = false;
+    QPointer<QWidget> immersivePlayer;
     int playLists = 0;
     int closedPlayers = 0;
     LQMainWindow window;
     LQMainContainerVC* container = new LQMainContainerVC(
-        {menu, navigation, page, bar, [this] { return playing ? new Player(closedPlayers) : nullptr; },
+        {menu, navigation, page, bar,
+         [this] { return immersivePlayer = playing ? new Player(closedPlayers) : nullptr; },
          [this] {
              ++playLists;
              return new QWidget;
@@ -89,7 +93,7 @@ TEST_F(MainWindowTest, ABurstOfTogglesOpensThePlayListOnce) {
     EXPECT_EQ(playLists, 1);
     ASSERT_TRUE(sideWindow());
     EXPECT_EQ(sideWindow()->geometry(),
-              QRect(window.geometry().right() + 1 - 316, window.geometry().top(), 316, 670 - 72));
+              QRect(window.geometry().right() + 1 - 316, window.geometry().top(), 316, 670 - 82));
     container->showOrHiddenPlayList();
     wait(600ms); // it slides out
     EXPECT_FALSE(sideWindow());
@@ -130,6 +134,54 @@ TEST_F(MainWindowTest, TheImmersivePlayerNeedsASong) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return closedPlayers == 1; }));
 }
 
+TEST_F(MainWindowTest, TheImmersivePlayerGivesTheKeyboardBack) {
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    page->setFocusPolicy(Qt::StrongFocus);
+    page->setFocus();
+    playing = true;
+    container->showOrHiddenImmersivePlayerVC();
+    immersivePlayer->setFocus();
+    ASSERT_NE(window.focusWidget(), page);
+    wait(350ms);
+    container->showOrHiddenImmersivePlayerVC();
+    EXPECT_EQ(window.focusWidget(), page);
+}
+
+TEST_F(MainWindowTest, ARowsMenuMeansTheListThatWasClicked) {
+    LQGroupMenuItem group(LQGroupMenuItem::MySongLists);
+    const auto list = [&](const QString& name) {
+        auto item = std::make_shared<LQMenuItem>(LQMenuItem::Entry, name, QString(), QUrl());
+        group.addMenu(item);
+        return item;
+    };
+    const auto clicked = list(u"clicked"_s), other = list(u"other"_s);
+    QStringList deleted;
+    for (const bool goes : {false, true}) {
+        const QPointer<LQMenuItemCell> cell = new LQMenuItemCell(&window);
+        cell->bindData(clicked);
+        cell->show();
+        QObject::connect(cell, &LQMenuItemCell::deleteCollect, &window,
+                         [&](const LQMenuItemPtr& item) { deleted << item->title; });
+        QTimer::singleShot(0, &window, [&] {
+            auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+            ASSERT_TRUE(menu);
+            if (goes)
+                delete cell;
+            else
+                cell->bindData(other); // rows have moved
+            for (QAction* const action : menu->actions())
+                if (action->text() == u"删除"_s)
+                    action->trigger();
+            menu->close();
+        });
+        QContextMenuEvent rightClick(QContextMenuEvent::Mouse, {5, 5}, cell->mapToGlobal(QPoint(5, 5)));
+        QApplication::sendEvent(cell, &rightClick);
+        delete cell;
+    }
+    EXPECT_EQ(deleted, QStringList("clicked"));
+}
+
 TEST_F(MainWindowTest, ADoubleClickEnlargesTheWindowOnlyAtItsTop) {
     QTest::mouseDClick(&window, Qt::LeftButton, {}, {100, 500}); // below the sidebar's rows
     EXPECT_FALSE(window.isMaximized());
@@ -148,7 +200,7 @@ TEST_F(MainWindowTest, TheKeyboardFollowsTheNavigationBar) {
         ASSERT_TRUE(button);
         names << button->text() + button->accessibleName();
     }
-    EXPECT_EQ(names, QStringList({"登录Pelora", "打开设置页面", "切换到最小化模式"}));
+    EXPECT_EQ(names, QStringList({"登录Pelora", "打开设置页面", "切换到迷你模式"}));
 
     QWidget* const before = window.focusWidget();
     window.setContentView(new QWidget); // as for the full screen
