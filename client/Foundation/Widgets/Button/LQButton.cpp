@@ -50,6 +50,7 @@ void LQButton::assign(QColor& field, const QColor& color) {
 void LQButton::setImage(const QImage& image) {
     const bool resized = image.deviceIndependentSize() != restingImage_.deviceIndependentSize();
     restingImage_ = image;
+    showsHoverImage_ = false;
     if (resized)
         updateGeometry();
     update();
@@ -57,6 +58,7 @@ void LQButton::setImage(const QImage& image) {
 
 void LQButton::setHoverImage(const QImage& image) {
     hoverImage_ = image;
+    showsHoverImage_ = hovered_;
     update();
 }
 
@@ -151,7 +153,7 @@ QImage LQButton::currentImage() const {
     // A click has to show at once, with the pointer still there.
     if (isOn() && !alternateImage_.isNull())
         return alternateImage_;
-    return hovered_ && isEnabled() && !hoverImage_.isNull() ? hoverImage_ : restingImage_;
+    return showsHoverImage_ && isEnabled() && !hoverImage_.isNull() ? hoverImage_ : restingImage_;
 }
 
 QSize LQButton::sizeHint() const {
@@ -242,7 +244,7 @@ void LQButton::fadeHover(bool in) {
 
 void LQButton::enterEvent(QEnterEvent* event) {
     QAbstractButton::enterEvent(event);
-    hovered_ = true;
+    hovered_ = showsHoverImage_ = true;
     if (dimsBackgroundColorWhenHover())
         fadeHover(true);
     update();
@@ -250,7 +252,7 @@ void LQButton::enterEvent(QEnterEvent* event) {
 
 void LQButton::leaveEvent(QEvent* event) {
     QAbstractButton::leaveEvent(event);
-    hovered_ = false;
+    hovered_ = showsHoverImage_ = false;
     if (hoverFade_.currentValue().toDouble() > 0 || hoverFade_.state() == QAbstractAnimation::Running)
         fadeHover(false);
     update();

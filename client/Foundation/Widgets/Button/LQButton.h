@@ -34,7 +34,7 @@ public:
     void setTitle(const QString& title) { setText(title); }
     QImage image() const { return restingImage_; }
     virtual void setImage(const QImage& image);
-    // Takes the picture's place while the pointer is inside.
+    // Takes the picture's place while the pointer is inside, until another picture comes.
     virtual void setHoverImage(const QImage& image);
     // The second picture, of a button that stands for something on or off. The
     // owner switches it; a click alone doesn't.
@@ -108,5 +108,6 @@ private:
     ImagePosition position_ = ImageLeft;
     Qt::Alignment titleAlignment_ = Qt::AlignCenter;
     bool hovered_ = false;
+    bool showsHoverImage_ = false;
     QVariantAnimation hoverFade_;
 };

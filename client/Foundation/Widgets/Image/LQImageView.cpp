@@ -88,7 +88,7 @@ void LQImageView::reloadImage() {
         setImage(known);
     loader.load(this, request, [this, shown = !known.isNull()](const QImage& image) {
         if (!shown)
-            setImage(image, animated_);
+            setImage(image.isNull() ? placeholder_ : image, animated_);
         if (didLoad_)
             didLoad_(image);
     });

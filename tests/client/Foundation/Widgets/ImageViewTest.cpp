@@ -96,6 +96,13 @@ TEST_F(ImageViewTest, AFailureEmptiesTheViewAndSaysSo) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return !loaded_.isEmpty(); }));
     EXPECT_EQ(loaded_, QList<QSize>({QSize(0, 0)}));
     EXPECT_TRUE(view_.image().isNull());
+
+    const QImage placeholder = LQImageUtils::imageWithColor(Qt::blue, {40, 40}, 0);
+    view_.setPlaceholderImage(placeholder);
+    view_.setImageUrl(picture("missing-too"));
+    service_.setFault("/img/missing-too", {.status = 404});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return loaded_.size() == 2; }));
+    EXPECT_EQ(view_.image(), placeholder);
 }
 
 TEST_F(ImageViewTest, ASilentServerHasFailed) {
