@@ -10,7 +10,10 @@ void LQDrawFocusRing(QPainter& painter, const QWidget* widget, QRectF rect, doub
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setBrush(Qt::NoBrush);
-    painter.setPen(QPen(LQStyle::currentStyle()->CLK1, 2));
+    // On a ground in the accent colour only the inner line is seen.
+    painter.setPen(LQStyle::currentStyle()->CC1);
+    painter.drawRoundedRect(rect.adjusted(2.5, 2.5, -2.5, -2.5), cornerRadius, cornerRadius);
+    painter.setPen(QPen(LQStyle::currentStyle()->CA0, 2));
     painter.drawRoundedRect(rect.adjusted(1, 1, -1, -1), cornerRadius, cornerRadius);
     painter.restore();
 }

@@ -18,7 +18,19 @@ void call(const std::function<void()>& block) {
 }
 } // namespace
 
-LQSliderBar::LQSliderBar(QWidget* parent) : SliderBase(parent) {}
+// Around the knob, and above it: through a dark knob it would hardly be seen.
+class LQSliderBar::Ring : public QWidget {
+public:
+    explicit Ring(QWidget* bar) : QWidget(bar) { setAttribute(Qt::WA_TransparentForMouseEvents); }
+
+protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        LQDrawFocusRing(painter, parentWidget(), rect(), height() / 2.0);
+    }
+};
+
+LQSliderBar::LQSliderBar(QWidget* parent) : SliderBase(parent), ring_(new Ring(this)) {}
 
 void LQSliderBar::setValue(double value) {
     previous_ = this->value();
@@ -38,6 +50,7 @@ void LQSliderBar::setIndicatorView(QWidget* view) {
     // The bar itself follows the press, wherever in the knob it lands.
     indicator_->setAttribute(Qt::WA_TransparentForMouseEvents);
     indicator_->show();
+    ring_->raise();
     updateGeometry();
     placeIndicator();
 }
@@ -73,6 +86,7 @@ SliderTrack LQSliderBar::track() const {
 void LQSliderBar::placeIndicator() {
     if (indicator_)
         indicator_->move(qRound(track().knobLeft(fraction())), (height() - indicator_->height()) / 2);
+    ring_->setGeometry(indicator_ ? indicator_->geometry() : rect());
 }
 
 void LQSliderBar::resizeEvent(QResizeEvent*) {
@@ -96,7 +110,6 @@ void LQSliderBar::paintEvent(QPaintEvent*) {
     fade.setColorAt(0, clear);
     fade.setColorAt(fadeEnd, color);
     painter.fillRect(QRectF(0, middle - fillHeight / 2, track().knobLeft(fraction()), fillHeight), fade);
-    LQDrawFocusRing(painter, this, rect(), height() / 2.0);
 }
 
 void LQSliderBar::mousePressEvent(QMouseEvent* event) {

@@ -54,9 +54,11 @@ private:
 
     SliderTrack track() const;
     void placeIndicator();
+    class Ring;
 
     double previous_ = 0;
     QWidget* indicator_ = nullptr;
+    Ring* ring_;
     int stickPosition_ = 3;
     QColor fillColor_;
     QColor trackColor_;
