@@ -2,11 +2,11 @@
 
 #include "Widgets/Image/LQImageUtils.h"
 #include "Widgets/Style/LQStyle.h"
+#include "Widgets/Window/LQWindow.h"
 #include "platform/WindowEffects.h"
 
 #include <QApplication>
 #include <QPainter>
-#include <QPainterPath>
 #include <QProxyStyle>
 #include <QStyleOption>
 
@@ -51,6 +51,8 @@ private:
     static void drawGround(QPainter& painter, const QRect& rect) {
         const auto style = LQStyle::currentStyle();
         painter.save();
+        if (!platform::canSeeThroughWindows()) // else pixels half covered by the corners are black
+            painter.fillRect(rect, style->CL3);
         painter.setRenderHint(QPainter::Antialiasing);
         painter.setPen(style->CL3);
         painter.setBrush(style->CC2);
@@ -124,9 +126,19 @@ void LQMenu::resizeEvent(QResizeEvent* event) {
     if (platform::canSeeThroughWindows())
         return;
     // The corners would be black.
-    QPainterPath shape;
-    shape.addRoundedRect(rect(), cornerRadius, cornerRadius);
-    setMask(QRegion(shape.toFillPolygon().toPolygon()));
+    setMask(LQWindow::roundedRegion(rect(), cornerRadius));
+}
+
+// While a menu is open nothing else hears that the pointer has left, and would stay lit.
+void LQMenu::hideEvent(QHideEvent* event) {
+    QMenu::hideEvent(event);
+    for (QWidget* const widget : QApplication::allWidgets()) {
+        if (!widget->underMouse() || qobject_cast<QMenu*>(widget->window()) ||
+            widget->rect().contains(widget->mapFromGlobal(QCursor::pos())))
+            continue;
+        QEvent leave(QEvent::Leave);
+        QApplication::sendEvent(widget, &leave);
+    }
 }
 
 LQMenuRow::LQMenuRow() {

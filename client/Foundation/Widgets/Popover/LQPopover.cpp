@@ -3,6 +3,7 @@
 #include "Widgets/Style/LQStyle.h"
 #include "platform/WindowEffects.h"
 
+#include <QBitmap>
 #include <QKeyEvent>
 #include <QPainter>
 #include <QPainterPath>
@@ -175,9 +176,17 @@ QPainterPath LQPopover::outline() const {
 }
 
 void LQPopover::resizeEvent(QResizeEvent*) {
-    // Everything outside would be black.
-    if (!seeThrough_)
-        setMask(QRegion(outline().toFillPolygon().toPolygon()));
+    if (seeThrough_)
+        return;
+    // Everything outside would be black. Drawn, as the line around it also takes room.
+    QBitmap shape(size());
+    shape.clear();
+    QPainter painter(&shape);
+    painter.setBrush(Qt::color1);
+    painter.setPen(Qt::color1);
+    painter.drawPath(outline());
+    painter.end();
+    setMask(shape);
 }
 
 void LQPopover::paintShadow(QPainter& painter) const {
@@ -195,6 +204,8 @@ void LQPopover::paintShadow(QPainter& painter) const {
 void LQPopover::paintEvent(QPaintEvent* event) {
     const auto style = LQStyle::currentStyle();
     QPainter painter(this);
+    if (!seeThrough_) // else pixels half covered at the edge are black
+        painter.fillRect(rect(), style->CL3);
     painter.setRenderHint(QPainter::Antialiasing);
     const QPainterPath shape = outline();
     // Not for each change of the content.

@@ -7,7 +7,7 @@
 class QScrollBar;
 
 // A thin bar over the content's right edge. It shows itself when the content
-// moves or the pointer comes near, and fades away after.
+// appears or moves or the pointer comes near, and fades away after.
 class OverlayScrollBar : public QWidget {
     Q_OBJECT
 public:
@@ -19,6 +19,7 @@ public:
 
 protected:
     void paintEvent(QPaintEvent* event) override;
+    void showEvent(QShowEvent*) override { flash(); }
     void enterEvent(QEnterEvent* event) override;
     void leaveEvent(QEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;

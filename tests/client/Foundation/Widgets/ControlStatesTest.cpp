@@ -5,6 +5,7 @@
 #include "Widgets/Form/LQTextView.h"
 #include "Widgets/Image/LQImageUtils.h"
 #include "Widgets/Label/LQLinkLabel.h"
+#include "Widgets/Menu/LQMenu.h"
 #include "Widgets/Search/LQSearchField.h"
 #include "Widgets/Style/LQStyle.h"
 
@@ -38,6 +39,8 @@ TEST(ControlStates, AButtonThatIsOnShowsItsSecondPicture) {
     EXPECT_TRUE(button.isOn()) << "only its owner switches it";
     button.setOn(false);
     EXPECT_EQ(shown(), QColor(Qt::green));
+    button.setImage(picture(Qt::black));
+    EXPECT_EQ(shown(), QColor(Qt::black)) << "a new picture shows at once";
 }
 
 TEST(ControlStates, ALinkTakesItsHoveredTextUntilTheTextChanges) {
@@ -73,7 +76,7 @@ TEST(ControlStates, ATextFieldShowsThatItHasTheKeyboard) {
         window.setFocus();
         const QColor resting = edge();
         field->setFocus(Qt::TabFocusReason);
-        EXPECT_EQ(edge(), LQStyle::currentStyle()->CLK1);
+        EXPECT_EQ(edge(), LQStyle::currentStyle()->CA0);
         window.setFocus();
         EXPECT_EQ(edge(), resting);
     }
@@ -90,6 +93,18 @@ TEST(ControlStates, ATitleInColoursLastsUntilTheNextText) {
     EXPECT_EQ(choice.text(), "快捷键");
     choice.setText("快捷键 ");
     EXPECT_EQ(looks(), plain);
+}
+
+TEST(ControlStates, AMenuLeavesNothingLitWhereThePointerIsNot) {
+    LQButton button;
+    button.setGeometry(QRect(QCursor::pos() + QPoint(50, 50), QSize(20, 20)));
+    button.show();
+    hover(button);
+    ASSERT_TRUE(button.underMouse());
+    LQMenu menu;
+    menu.popup(QCursor::pos());
+    menu.close();
+    EXPECT_FALSE(button.underMouse());
 }
 
 TEST(ControlStates, AnInsertedBlurFillsItsViewAndLetsClicksThrough) {
