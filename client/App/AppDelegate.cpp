@@ -1,6 +1,7 @@
 #include "AppDelegate.h"
 
 #include "Account/LQAccount.h"
+#include "Account/LQUser.h"
 #include "Base/Core/LQLogFactory.h"
 #include "Library/LocalMusic/LQLocalSongManager.h"
 #include "Lyrics/Desktop/LQLyric.h"
@@ -24,6 +25,7 @@
 #include "SettingsPage/About/LQAboutVC.h"
 #include "SettingsPage/About/LQFeedbackVC.h"
 #include "SettingsPage/LQSettingsVC.h"
+#include "Shell/HostedPages.h"
 #include "Shell/LQShell.h"
 #include "Song/LQSong.h"
 #include "SongLists/LQSongCollectService.h"
@@ -74,7 +76,7 @@ AppDelegate::AppDelegate() : miniMode_(window_, [this] { return makeMiniPlayer()
     connect(&window_, &LQMainWindow::willEnterFullScreen, this, [this] {
         container_->closePanels();
         LQLyric::dismissDesktopLyricWindow(); // the full screen has the whole lyric
-        window_.setContentView(new LQFullScreenModeVC);
+        window_.setContentView(new LQFullScreenModeVC(&window_));
     });
     connect(&window_, &LQMainWindow::willExitFullScreen, this, [this] {
         QWidget* const player = window_.contentView();
@@ -163,6 +165,14 @@ void AppDelegate::connectSidebar(LQMenuVC& menu) {
             });
     });
     connect(&menu, &LQMenuVC::mainMenuRequested, this, [this](const QPoint& at) { mainMenu_->popUp(at); });
+    platform::NotificationCenter::defaultCenter().addObserver(
+        this, LQUserDidChangeNotification, [](const auto&) {
+            // A form for a list of whoever has just signed out; the sidebar has no row for it.
+            const auto* const page = LQWebContainerFactory::sharedInstance().currentWebContainer();
+            if (!LQUser::currentUser().isLogin() && page && !page->isHidden() &&
+                HostedPages::identifierOf(page->url()) == "playlist-edit"_L1)
+                exec("lqcommand://tab", {{u"index"_s, 1}, {u"logHistory"_s, true}});
+        });
     connect(sidebar_, &LQMenuViewModel::pageRequested, this, [](const QUrl& page, bool log) {
         LQWebContainerFactory::sharedInstance().selectMenuAction(page, log);
     });
