@@ -64,9 +64,15 @@ void LQIconButton::paintEvent(QPaintEvent* event) {
     LQButton::paintEvent(event);
 }
 
+void LQToolbarButton::setRestingColor(const QColor& color) {
+    restingColor_ = color;
+    viewDidChangeStyle();
+}
+
 void LQToolbarButton::viewDidChangeStyle() {
     const auto style = LQStyle::currentStyle();
-    setTitleColor(style->CB0);
-    setHoverTitleColor(style->CB0);
+    const QColor color = restingColor_.isValid() ? restingColor_ : style->CB0;
+    setTitleColor(color);
+    setHoverTitleColor(color);
     setDisabledTitleColor(style->CB2);
 }

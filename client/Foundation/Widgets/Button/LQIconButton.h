@@ -32,7 +32,12 @@ class LQToolbarButton : public LQIconButton {
     Q_OBJECT
 public:
     using LQIconButton::LQIconButton;
+    // In place of the style's text colour.
+    void setRestingColor(const QColor& color);
     void viewDidChangeStyle() override;
+
+private:
+    QColor restingColor_;
 };
 
 // In the second text colour, which the style adapter records for it: headers, rows.

@@ -25,6 +25,10 @@ namespace {
 constexpr int burst = 100; // ms; clicks that follow each other faster are one
 const QColor quiet(0x7B878F);
 
+LQAudioPlaylist& activeItems() {
+    return *LQPlaylistManager::sharedInstance().activeList()->audioPlaylist();
+}
+
 void closePanel() {
     LQShell::sharedInstance().exec(u"lqcommand://player/playlist"_s);
 }
@@ -62,7 +66,7 @@ void LQPlayListSongCell::bindData(const LQSimpleSongVM& song, int row, qint64 it
     song_ = song;
     row_ = row;
     item_ = item;
-    songCoverImageView_->setImageUrl(song.coverImage);
+    songCoverImageView_->showCover(song.coverImage);
     songNameLabel_->setText(song.songName);
     artistNameLabel_->setText(song.artistName);
     LQHref::set(artistNameLabel_, song.artistHref());
@@ -105,8 +109,7 @@ void LQPlayListSongCell::viewDidChangeStyle() {
     artistNameLabel_->setHoverTextColor(style->CA0);
     songDurationLabel_->setFont(style->F12);
     songDurationLabel_->setTextColor(color(style->CB1));
-    moreBtn_->setTitleColor(color(quiet));
-    moreBtn_->setHoverTitleColor(color(quiet));
+    moreBtn_->setRestingColor(color(quiet));
     favoriteBtn_->setRestingColor(color(quiet));
     highlight_->setBackgroundColor(style->CL2);
     setBackgroundColor(row_ % 2 == 0 ? style->CC4 : QColor());
@@ -133,12 +136,21 @@ void LQPlayListSongCell::contextMenuEvent(QContextMenuEvent* event) {
 
 void LQPlayListSongCell::showMenu(const QPoint& globalPosition) {
     SongMenu menu(song_);
-    menu.add(u"播放"_s, u"playlist_play"_s, [item = item_] { LQPlayerService::sharedInstance().play(item); });
+    // The queue may change while the menu is open.
+    const auto withIndex = [item = activeItems().items().value(item_)](void (*act)(qint64)) {
+        return [item, act] {
+            const qint64 index = activeItems().indexOfPlayItem(item);
+            if (index != LQAudioPlaylist::notFound)
+                act(index);
+        };
+    };
+    menu.add(u"播放"_s, u"playlist_play"_s,
+             withIndex([](qint64 index) { LQPlayerService::sharedInstance().play(index); }));
     menu.addSimilarSongs(closePanel);
     menu.addDownload();
-    menu.add(u"从列表中删除"_s, u"playlist_remove"_s, [item = item_] {
-        LQPlaylistManager::sharedInstance().activeList()->removePlayItemWithIndex(item);
-    });
+    menu.add(u"从列表中删除"_s, u"playlist_remove"_s, withIndex([](qint64 index) {
+                 LQPlaylistManager::sharedInstance().activeList()->removePlayItemWithIndex(index);
+             }));
     menu.addToSongList();
     menu.addComments(closePanel);
     menu.addShare();

@@ -19,6 +19,7 @@
 #include <QMimeData>
 #include <QPainter>
 #include <QPropertyAnimation>
+#include <QScrollBar>
 
 using namespace Qt::StringLiterals;
 
@@ -62,7 +63,8 @@ protected:
 
 LQPlayListVC::LQPlayListVC(QWidget* parent)
     : QWidget(parent), tableHeaderView_(new LQPrimaryBackgroundView(this)),
-      titleLabel_(new LQLabel(tableHeaderView_)), countLabel_(new LQSecondaryLabel(tableHeaderView_)),
+      headerEdge_(new LQView(tableHeaderView_)), titleLabel_(new LQLabel(tableHeaderView_)),
+      countLabel_(new LQSecondaryLabel(tableHeaderView_)),
       moreBtn_(new LQToolbarButton(u"player_more_normal"_s, tableHeaderView_)),
       playListView_(new LQTableView(this)), emptyContentView_(new EmptyView(this)),
       emptyLabel_(new LQSecondaryLabel(u"播放列表中还没有歌曲哦"_s, emptyContentView_)) {
@@ -74,6 +76,9 @@ LQPlayListVC::LQPlayListVC(QWidget* parent)
     playListView_->setAccessibleName(u"播放列表"_s);
     playListView_->registerCell<LQPlayListSongCell>(LQPlayListSongCell::identifier);
     playListView_->setAcceptDrops(true);
+    headerEdge_->hide();
+    connect(playListView_->verticalScrollBar(), &QScrollBar::valueChanged, headerEdge_,
+            [this](int value) { headerEdge_->setVisible(value > 0); });
     playListView_->setDataSource(
         this, {.numberOfRowsInSection = [this](int) { return int(rows_.size()); },
                .cellForRowAtIndexPath =
@@ -203,6 +208,7 @@ void LQPlayListVC::viewDidChangeStyle() {
     titleLabel_->setFont(style->FSB16);
     titleLabel_->setTextColor(style->CA0);
     countLabel_->setFont(style->F12);
+    headerEdge_->setBackgroundColor(style->CL1);
     emptyLabel_->setFont(style->F12);
     playListView_->setBackgroundColor(style->CC1);
     update();
@@ -212,6 +218,7 @@ void LQPlayListVC::resizeEvent(QResizeEvent*) {
     const int left = platform::canSeeThroughWindows() ? 12 : 1;
     const int wide = width() - left;
     tableHeaderView_->setGeometry(left, 0, wide, headerHeight);
+    headerEdge_->setGeometry(0, headerHeight - 1, wide, 1);
     titleLabel_->setGeometry(16, 16, wide - 72, 24);
     countLabel_->setGeometry(16, headerHeight - 12 - 18, wide - 72, 18);
     moreBtn_->setGeometry(wide - 16 - 24, 15, 24, 24);

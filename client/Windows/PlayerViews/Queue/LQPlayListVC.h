@@ -9,6 +9,7 @@ class LQLabel;
 class LQPrimaryBackgroundView;
 class LQTableView;
 class LQToolbarButton;
+class LQView;
 class QDropEvent;
 class QMimeData;
 struct LQTableDrop;
@@ -50,6 +51,7 @@ private:
     QList<Row> rows_;
     int playingIndex_ = 0;
     LQPrimaryBackgroundView* tableHeaderView_;
+    LQView* headerEdge_; // while rows go on behind the header
     LQLabel* titleLabel_;
     LQLabel* countLabel_;
     LQToolbarButton* moreBtn_;

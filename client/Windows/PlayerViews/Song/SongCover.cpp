@@ -15,6 +15,12 @@ void SongCover::viewDidChangeStyle() {
     setBackgroundColor(style().CC4);
 }
 
+void SongCover::showCover(const QString& address) {
+    if (address != imageUrl())
+        setImage({});
+    setImageUrl(address);
+}
+
 void SongCover::setAlwaysDark() {
     isAlwaysDark_ = true;
     viewDidChangeStyle();

@@ -10,6 +10,8 @@ class SongCover : public LQImageView {
 public:
     explicit SongCover(QWidget* parent = nullptr);
 
+    // Until it has come there is a note, not another song's cover.
+    void showCover(const QString& address);
     // On a ground that is dark in both styles.
     void setAlwaysDark();
 
