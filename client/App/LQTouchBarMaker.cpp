@@ -5,6 +5,7 @@
 #include "Player/Service/LQPlayerService.h"
 #include "Search/LQSearch.h"
 #include "Widgets/Button/LQIconButton.h"
+#include "Widgets/Style/LQStyle.h"
 
 #include <QHBoxLayout>
 
@@ -54,6 +55,10 @@ void bindToPlayer(const QString& identifier, LQToolbarButton* button) {
     } else if (identifier == playerNext) {
         player.bindNextButton(button);
     } else if (identifier == playerFav) {
+        QObject::connect(button, &LQButton::toggled, button, [button](bool isFavorite) {
+            button->setIcon(isFavorite ? u"favorite_normal"_s : u"menu_fav_btn_normal"_s);
+            button->setRestingColor(isFavorite ? LQStyle::currentStyle()->CA0 : QColor());
+        });
         player.bindFavoriteButton(button);
     } else {
         QObject::connect(button, &LQButton::toggled, button, [button](bool isPlaying) {

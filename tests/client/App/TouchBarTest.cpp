@@ -1,5 +1,7 @@
 #include "App/LQTouchBarMaker.h"
 #include "Main/NavigationBar/LQNavigationVC.h"
+#include "Widgets/Button/LQIconButton.h"
+#include "Widgets/Style/LQStyle.h"
 
 #include <QAbstractButton>
 #include <QLineEdit>
@@ -30,4 +32,12 @@ TEST(TouchBarTest, EveryItemOfEveryBarWorks) {
     EXPECT_FALSE(buttons[1]->isEnabled());
     buttons[0]->click();
     EXPECT_EQ(back.size(), 1);
+
+    const auto favorite = LQTouchBarMaker::makeItemForIdentifier("com.pelora.client.player-fav", bar);
+    auto* const heart = qobject_cast<LQToolbarButton*>(favorite.get());
+    ASSERT_TRUE(heart);
+    heart->setChecked(true);
+    EXPECT_EQ(heart->titleColor(), LQStyle::currentStyle()->CA0);
+    heart->setChecked(false);
+    EXPECT_EQ(heart->titleColor(), LQStyle::currentStyle()->CB0);
 }
