@@ -13,6 +13,8 @@
 #include "Widgets/Style/LQStyle.h"
 #include "platform/NotificationCenter.h"
 
+#include <QScreen>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -22,6 +24,7 @@ constexpr QSize panel(932, 570);
 constexpr int coverSide = 432;
 constexpr int gap = 32;
 constexpr int controlsMiddle = panel.height() - 10 - 20; // from the top
+constexpr int leastMargin = 16;
 
 qint64 currentSongId() {
     return LQSimpleSongVM(LQPlayerService::sharedInstance().currentSong()).identifier();
@@ -34,23 +37,26 @@ LQFullScreenModePlayerView::LQFullScreenModePlayerView(QWidget* parent)
       downloadBtn_(addButton()), favoriteBtn_(new LQFavoriteButton(this)) {
     downloadBtn_->setAccessibleName(u"下载"_s);
     downloadBtn_->setToolTip(u"下载"_s);
-    resize(panel);
-    auto* const cover = new CoverOnDisk(coverSide, 0.7, this);
+    const QSizeF room = screen()->size() - QSize(2 * leastMargin, 2 * leastMargin);
+    const double scale = std::min({1.0, room.width() / panel.width(), room.height() / panel.height()});
+    const auto scaled = [scale](int points) { return qRound(points * scale); };
+    resize(panel * scale);
+    auto* const cover = new CoverOnDisk(scaled(coverSide), 0.7, this);
     cover->setAlwaysDark();
     cover->move(width() - cover->width(), 0);
     connect(cover, &CoverOnDisk::coverChanged, this, &LQFullScreenModePlayerView::coverChanged);
 
-    QFont title = LQStyle::fontWithSize(30);
+    QFont title = LQStyle::fontWithSize(scaled(30));
     title.setWeight(QFont::Medium);
     songNameLabel_->setFont(title);
-    artistNameLabel_->setFont(LQStyle::fontWithSize(16));
+    artistNameLabel_->setFont(LQStyle::fontWithSize(scaled(16)));
     for (LQLabel* const label : {songNameLabel_, artistNameLabel_})
         label->setTextColor(Qt::white);
     const int textWidth = cover->x() - 24;
-    songNameLabel_->setGeometry(0, 0, textWidth, 50);
-    artistNameLabel_->setGeometry(0, 50, textWidth, 30);
+    songNameLabel_->setGeometry(0, 0, textWidth, scaled(50));
+    artistNameLabel_->setGeometry(0, scaled(50), textWidth, scaled(30));
     auto* const lyric = new LQFullScreenLyricVC(this);
-    lyric->setGeometry(0, 115, cover->x() - 120, coverSide - 5 - 115);
+    lyric->setGeometry(0, scaled(115), cover->x() - scaled(120), scaled(coverSide - 5 - 115));
 
     auto* const previous = addButton();
     auto* const play = addButton();
@@ -73,10 +79,11 @@ LQFullScreenModePlayerView::LQFullScreenModePlayerView(QWidget* parent)
     setTabOrder(next, favoriteBtn_);
 
     int left = 0;
-    const auto place = [&](LQButton* control, int side) {
+    const auto place = [&](LQButton* control, int points) {
+        const int side = scaled(points);
         control->setCornerRadius(side / 2.0);
-        control->setGeometry(left, controlsMiddle - side / 2, side, side);
-        left += side + gap;
+        control->setGeometry(left, scaled(controlsMiddle) - side / 2, side, side);
+        left += side + scaled(gap);
     };
     place(downloadBtn_, 40);
     place(previous, 48);
@@ -84,8 +91,8 @@ LQFullScreenModePlayerView::LQFullScreenModePlayerView(QWidget* parent)
     place(next, 48);
     place(favoriteBtn_, 40);
     const int sliderLeft = left;
-    left = width() - 10 - 40 - gap - 40;
-    slider->setGeometry(sliderLeft, controlsMiddle - 10, left - gap - sliderLeft, 20);
+    left = width() - scaled(10 + 40 + gap + 40);
+    slider->setGeometry(sliderLeft, scaled(controlsMiddle) - 10, left - scaled(gap) - sliderLeft, 20);
     place(mode, 40);
     place(sound, 40);
 

@@ -7,11 +7,11 @@ class LQIconButton;
 class LQLabel;
 
 // The panel in the middle of the screen: song, lyric, cover, and the controls
-// along its bottom. Of one size.
+// along its bottom. Of one size, but smaller on a screen that has no room for it.
 class LQFullScreenModePlayerView : public QWidget {
     Q_OBJECT
 public:
-    explicit LQFullScreenModePlayerView(QWidget* parent = nullptr);
+    explicit LQFullScreenModePlayerView(QWidget* parent);
 
 signals:
     void coverChanged(const QImage& cover); // null: the song has none
