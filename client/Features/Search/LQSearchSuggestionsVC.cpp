@@ -77,7 +77,10 @@ void LQSearchSuggestionsVC::bindCells() {
                                       LQImageView& picture = *cell.imageView();
                                       picture.setBackgroundColor(LQStyle::currentStyle()->CL1);
                                       picture.setPlaceholderImage(LQImageUtils::imageNamed(u"song-note"_s));
-                                      picture.setImageUrl(data.toMap()[u"logo"_s].toString());
+                                      const QString logo = data.toMap()[u"logo"_s].toString();
+                                      if (logo != picture.imageUrl())
+                                          picture.setImage({}); // of what the row showed before
+                                      picture.setImageUrl(logo);
                                   });
     binder_.bind<LQTableViewCell>(
         {u"artist"_s}, [](LQTableViewCell& cell, const QVariant&) { cell.imageView()->setRounded(true); });

@@ -101,7 +101,7 @@ LQMiniModeView::LQMiniModeView(QWidget* parent)
 void LQMiniModeView::playItemChanged() {
     const LQSimpleSongVM song(player().currentSong());
     if (song.coverImage != songCoverImageView_->imageUrl() || song.coverImage.isEmpty())
-        songCoverImageView_->setImageUrl(song.coverImage);
+        songCoverImageView_->showCover(song.coverImage);
     songNameLabel_->setText(song.songName);
     artistNameLabel_->setText(song.artistName);
     progressBar_->update(player().progress(), song.duration);
@@ -135,6 +135,8 @@ void LQMiniModeView::showEvent(QShowEvent* event) {
     LQView::showEvent(event);
     setFocus(); // else the first button has it, ring and all
     playItemChanged();
+    // A window closed under the pointer never hears that it left.
+    switchSongNameOrControl(rect().contains(mapFromGlobal(QCursor::pos())));
 }
 
 void LQMiniModeView::viewDidChangeStyle() {

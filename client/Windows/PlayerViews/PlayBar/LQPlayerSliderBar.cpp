@@ -82,11 +82,7 @@ void LQPlayerSliderBar::bindMainPlayer() {
     auto& center = platform::NotificationCenter::defaultCenter();
     center.addObserver(this, LQPlayItemChangedNotification, [this](const auto&) { playerItemChanged(); });
     connect(&player(), &LQPlayerService::playingChanged, this, &LQPlayerSliderBar::updateTimer);
-    connect(sight_, &LQSight::changed, this, [this](bool isSeen) {
-        if (isSeen)
-            showProgress();
-        updateTimer();
-    });
+    connect(sight_, &LQSight::changed, this, &LQPlayerSliderBar::updateTimer);
     playerItemChanged();
     setValue(player().progress());
     updateTimer();
@@ -136,11 +132,14 @@ void LQPlayerSliderBar::showProgress() {
         setValue(now);
 }
 
+// Also shows a seek while paused, of which nothing else tells.
 void LQPlayerSliderBar::updateTimer() {
-    if (isBound_ && sight_->isSeen() && player().isPlaying())
+    playerTimer_.stop();
+    if (!isBound_ || !sight_->isSeen())
+        return;
+    showProgress();
+    if (player().isPlaying())
         playerTimer_.start(refreshInterval, this);
-    else
-        playerTimer_.stop();
 }
 
 void LQPlayerSliderBar::timerEvent(QTimerEvent*) {

@@ -128,7 +128,7 @@ void LQPlayerView::playItemChanged() {
          std::initializer_list<QWidget*>{songNameLabel_, coverButton_, toneBtn_, favoriteBtn_, moreBtn_})
         control->setEnabled(!isEmpty);
     if (isOther || isEmpty)
-        songCoverImageView_->setImageUrl(song.coverImage);
+        songCoverImageView_->showCover(song.coverImage);
     if (isOther && !song.isLocal) // the answer comes as a change of the favourites
         LQSongCollectService::globalService().getFavoriteForSong(song.identifier(), [](bool) {});
     showPlayListButton();

@@ -12,6 +12,7 @@
 #include "SongLists/LQFavoriteButton.h"
 #include "SongLists/LQSongCollectService.h"
 #include "Widgets/Label/LQLabel.h"
+#include "Widgets/Window/LQWindowControlView.h"
 
 #include <QDropEvent>
 #include <QMenu>
@@ -130,6 +131,15 @@ TEST_F(PlayerViewsTest, TheSliderTellsTheTimeAndTakesTheSongThere) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return engine->calls.contains("resume"); }));
     EXPECT_EQ(engine->calls.filter("seek").size(), 1);
     EXPECT_NEAR(double(engine->position), player.duration() * 500, 100);
+
+    player.pause();
+    engine->say(tonvale::player_message::paused);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !player.isPlaying(); }));
+    engine->takeCalls();
+    player.seek(0.7); // by a command
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !engine->calls.filter("seek").isEmpty(); }));
+    engine->say(tonvale::player_message::seekDone);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return std::abs(slider->value() - 0.7) < 0.01; }));
 }
 
 TEST_F(PlayerViewsTest, TheRowsOfTheQueueStandForItsItems) {
@@ -153,9 +163,11 @@ TEST_F(PlayerViewsTest, TheRowsOfTheQueueStandForItsItems) {
 
     // So does a row's menu.
     auto* const cell = table->cellForIndexPath({0, 1});
-    QTimer::singleShot(0, &panel, [] {
+    QTimer::singleShot(0, &panel, [this] {
         auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
         ASSERT_TRUE(menu);
+        list().audioPlaylist()->appendPlayItems( // before it
+            {std::make_shared<LQAudioPlayItem>(LQAudioPlayItem::Local, 888'888)}, 2);
         for (QAction* const action : menu->actions())
             if (action->text() == u"从列表中删除"_s)
                 action->trigger();
@@ -168,7 +180,7 @@ TEST_F(PlayerViewsTest, TheRowsOfTheQueueStandForItsItems) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return songs().size() == 3; }));
 
     // Two equal texts: the one that was dragged moves.
-    for (const int item : {0, 2}) // of one artist
+    for (const int item : {0, 3}) // of one artist
         list().songWithIndex(item)->songName = u"同名"_s;
     const QString artist = LQSimpleSongVM(list().songWithIndex(0)).artistName;
     panel.hide();
@@ -191,6 +203,9 @@ TEST_F(PlayerViewsTest, TheQueueShowsWhatPlaysAndThatItIsEmpty) {
     const LQPlayListVC& panel = shown(new LQPlayListVC);
     const auto texts = [&] { return textsOf(panel); };
     EXPECT_THAT(texts().toStdString(), testing::HasSubstr("共2首歌"));
+    auto* const row = panel.findChild<LQTableView*>()->cellForIndexPath({0, 0});
+    EXPECT_EQ(static_cast<LQIconButton*>(button(*row, u"更多"_s))->titleColor(),
+              row->findChild<LQFavoriteButton*>()->titleColor());
     list().removeAllPlayItems();
     ASSERT_TRUE(QTest::qWaitFor([&] { return texts().contains(u"共0首歌"_s); }));
     const auto labels = panel.findChildren<QLabel*>();
@@ -284,4 +299,12 @@ TEST_F(PlayerViewsTest, AFullScreenThatIsLeftLeavesNothingBehind) {
         playing();
     }
     EXPECT_TRUE(window.findChildren<LQFullScreenModeVC*>().isEmpty());
+}
+
+TEST_F(PlayerViewsTest, MovingThePointerShowsTheWayOutOfFullScreen) {
+    window.show();
+    const auto* const controls = shown(new LQFullScreenModeVC).findChild<LQWindowControlView*>();
+    EXPECT_FALSE(controls->isVisible());
+    QTest::mouseMove(window.windowHandle(), {300, 300});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return controls->isVisible(); }));
 }
