@@ -285,6 +285,7 @@ TEST_F(ApplicationTest, TheMiniWindowTakesTheMainOnesPlaceWhileThereIsASong) {
     app.enterOrExitMiniMode();
     EXPECT_TRUE(app.window().isVisible());
 
+    QCursor::setPos(0, 0); // not where the mini window comes
     playASong();
     app.enterOrExitMiniMode();
     EXPECT_FALSE(app.window().isVisible());
