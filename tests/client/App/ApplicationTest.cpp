@@ -1,5 +1,6 @@
 #include "../Features/Player/ScriptedEngine.h"
 #include "Account/LQAccount.h"
+#include "Account/LQUser.h"
 #include "App/AppDelegate.h"
 #include "App/MiniMode.h"
 #include "App/PlayerActions.h"
@@ -8,6 +9,7 @@
 #include "Desktop/MenuBar/MenuBarStrip.h"
 #include "Library/LocalMusic/LQLocalSongManager.h"
 #include "Main/Sidebar/LQMenuItemCell.h"
+#include "Main/Sidebar/LQMenuViewModel.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Player/AudioPlayer/LQAudioListPlayer.h"
 #include "Player/NowPlaying/LQNowPlayingInfoUpdater.h"
@@ -20,6 +22,7 @@
 #include "PlayerViews/Mini/LQMiniModeView.h"
 #include "Settings/LQGlobalConfiguration.h"
 #include "SettingsPage/LQSettingsVC.h"
+#include "Shell/HostedPages.h"
 #include "Shell/LQShell.h"
 #include "Song/LQSong.h"
 #include "Statistics/ZKAnalytics.h"
@@ -277,6 +280,25 @@ TEST_F(ApplicationTest, TheDesktopShowsTheAlbumOfWhatPlays) {
         << "Metadata";
     const QVariant answer = QDBusConnection::sessionBus().call(get).arguments().value(0);
     EXPECT_EQ(qdbus_cast<QVariantMap>(answer.value<QDBusVariant>().variant())["xesam:album"], "Numbers");
+}
+
+TEST_F(ApplicationTest, SigningOutLeavesTheFormOfAList) {
+    AppDelegate app;
+    app.applicationDidFinishLaunching();
+    const auto signIn = [](const QVariantMap& user) {
+        LQUser::currentUser().updateWithDictionary(user);
+        platform::NotificationCenter::defaultCenter().post(LQUserDidChangeNotification);
+    };
+    const auto page = [] {
+        const auto* const shown = LQWebContainerFactory::sharedInstance().currentWebContainer();
+        return shown ? HostedPages::identifierOf(shown->url()) : QString();
+    };
+    signIn({{"userId", 7}});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return page() == "index"; }));
+    LQWebContainerFactory::sharedInstance().gotoURL(LQMenuViewModel::songCollectEditURL("7"), true);
+    ASSERT_EQ(page(), "playlist-edit");
+    signIn({});
+    EXPECT_EQ(page(), "index");
 }
 
 TEST_F(ApplicationTest, TheMiniWindowTakesTheMainOnesPlaceWhileThereIsASong) {
