@@ -61,7 +61,8 @@ PlinthConfigUpdater::Document PlinthConfigUpdater::downloadConfig(const QString&
     const QString path = address.isLocalFile() ? address.toLocalFile() : folder->filePath(u"document"_s);
     if (!address.isLocalFile()) {
         const double start = QZVUtils::now();
-        const TransferResult result = QZVDownloadTask{address, "plinth_config", path}.run(stop);
+        const TransferResult result =
+            QZVDownloadTask{address, "plinth_config", path, {}, QZVPackageFile::maxListSize}.run(stop);
         if (result.error)
             return *result.error;
         if (result.status != 200)

@@ -46,7 +46,8 @@ private:
 };
 
 namespace QZVPackageFile {
-constexpr qint64 maxListSize = 16 * 1024 * 1024; // either list, and the app's record: read as a whole
+constexpr qint64 maxSize = 512 * 1024 * 1024;    // of the archive, and of all that comes out of it
+constexpr qint64 maxListSize = 16 * 1024 * 1024; // of what is read as a whole: lists, records, documents
 inline QString resourceList(const QString& folder) {
     return folder + QStringLiteral("/app-res.gsc");
 }

@@ -1,6 +1,5 @@
 #include "Unzip.h"
 
-#include "QZVFile.h"
 #include "WebCache/PlinthError.h"
 
 #include <QDir>
@@ -45,6 +44,10 @@ bool unpackEntry(void* archive, const QString& folder, qint64& room) {
     const QString path = QString::fromUtf8(name.constData());
     if (path.contains(".."_L1) || !isSafeRelativePath(path))
         return true;
+    constexpr qint64 block = 4096; // of a disk
+    room -= (path.count(u'/') + 1) * block;
+    if (room < 0)
+        return false;
     if (path.endsWith(u'/'))
         return QDir().mkpath(folder + u'/' + path);
     if (unzOpenCurrentFile(archive) != UNZ_OK)

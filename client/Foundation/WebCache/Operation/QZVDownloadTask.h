@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Transfer/Transfer.h"
+#include "WebCache/Files/QZVFile.h"
 
 #include <QUrl>
 
@@ -14,6 +15,7 @@ struct QZVDownloadTask {
     // path goes on from there, if the file is still the same.
     QString path;
     std::function<void(double fraction)> progress = {};
+    qint64 limit = QZVPackageFile::maxSize; // bytes; a longer body is an error, and nothing of it stays
 
     // Errors are the network's or the disk's, with the address in their message. An
     // answer without a file is none: see its status.

@@ -22,7 +22,7 @@
 
 using namespace Qt::StringLiterals;
 
-// What an increment's list doesn't name would pass for a file of the installed one.
+// What the package's own list doesn't name: in an increment, the installed one's may.
 static void removeUnlisted(const PlinthResource& list, const QString& folder) {
     const QStringList own{QZVPackageFile::resourceList(folder), QZVPackageFile::appInfo(folder)};
     for (QDirIterator each(folder, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
@@ -152,10 +152,10 @@ std::optional<LQError> PlinthAppOperation::updateApp(const PlinthAppConfig& app,
         return plinthError(PlinthDownloadFailed, u"Download %1 failed%2"_s.arg(url, result.error->message));
     if (!result.whole)
         return plinthError(PlinthZipNotFound,
-                           u"Downloaded zip not found: %1, %2"_s.arg(url).arg(result.status));
+                           u"Downloaded zip not found: %1, %2"_s.arg(url, QString::number(result.status)));
     if (QFileInfo(download).size() == 0)
-        return plinthError(PlinthEmptyZip,
-                           u"Download empty zip, %1, status code: %2"_s.arg(url).arg(result.status));
+        return plinthError(PlinthEmptyZip, u"Download empty zip, %1, status code: %2"_s.arg(
+                                               url, QString::number(result.status)));
     const QString package = folder->filePath(u"package"_s);
     auto error = unpack(app, download, package);
     record.unzipTime = double(step.elapsed());
@@ -192,6 +192,8 @@ std::optional<LQError> PlinthAppOperation::install(const PlinthAppConfig& app, c
                                                    const std::stop_token& stop) {
     QElapsedTimer step;
     step.start();
+    // Only an installation has a second list. Here it could vouch for files of any other package.
+    QFile::remove(QZVPackageFile::incrementList(folder));
     const PlinthResource resource(folder, app.name, app.seq, store_.signature);
     if (const auto error = resource.verifyResources(folder))
         return error;
@@ -211,10 +213,10 @@ std::optional<LQError> PlinthAppOperation::install(const PlinthAppConfig& app, c
             return plinthError(PlinthListSignature,
                                u"Package is not %1-%2: %3"_s.arg(app.name).arg(app.seq).arg(url));
     }
+    removeUnlisted(resource, folder);
     QString version = folder;
     const bool isIncrement = app.isIncrement();
     if (isIncrement) {
-        removeUnlisted(resource, folder);
         QFile::rename(QZVPackageFile::resourceList(folder), QZVPackageFile::incrementList(folder));
         version = folder + u"-merged"_s;
         try {

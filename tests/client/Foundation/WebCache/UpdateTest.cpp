@@ -1,6 +1,7 @@
 #include "UpdatesFixture.h"
 
 #include "WebCache/Files/Unzip.h"
+#include "WebCache/Operation/QZVDownloadTask.h"
 #include "WebCache/PlinthError.h"
 #include "WebCache/Reader/PlinthAppReader.h"
 #include "WebCache/Update/InstallPackage.h"
@@ -96,8 +97,10 @@ TEST_F(Updates, PicturesCarryPackages) {
 TEST_F(CacheFixture, APackageCantFillTheDisk) {
     const QString archive = folder.filePath(u"a.zip"_s);
     write(archive, service::packages::zip({{"a", std::string(600, 'a')}, {"b", std::string(600, 'b')}}));
-    EXPECT_FALSE(unzip(archive, folder.filePath(u"whole"_s), 1200));
-    EXPECT_EQ(unzip(archive, folder.filePath(u"cut"_s), 1199)->code, PlinthUnzipFailed);
+    EXPECT_FALSE(unzip(archive, folder.filePath(u"whole"_s), 1200 + 2 * 4096));
+    EXPECT_EQ(unzip(archive, folder.filePath(u"cut"_s), 1199 + 2 * 4096)->code, PlinthUnzipFailed);
+    write(archive, service::packages::zip({{"a/b/c/", ""}, {"d", ""}}));
+    EXPECT_EQ(unzip(archive, folder.filePath(u"empty"_s), 4 * 4096)->code, PlinthUnzipFailed);
     const QString list = QZVPackageFile::resourceList(folder.path());
     write(list, service::packages::signedList({{"a", "b"}}));
     const PackageSignature signature(settings.certificate);
@@ -281,25 +284,44 @@ TEST_F(Updates, ReadersMeetAWholeVersionWhileItIsReplaced) {
     EXPECT_EQ(plinth->store().statistics.needReinstallApps(), QStringList());
 }
 
-// What says which files to remove isn't signed.
+TEST_F(Updates, ADownloadCantFillTheDisk) {
+    service.server().Get("/long", [](const auto&, auto& response) {
+        response.set_content(std::string(300'000, 'a'), "application/zip");
+    });
+    const QString path = folder.filePath(u"long"_s);
+    QZVDownloadTask task{QUrl(QString::fromStdString(service.baseUrl()) + u"/long"_s), "test", path};
+    task.limit = 299'999;
+    EXPECT_TRUE(task.run({}).error);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !QFile::exists(path); }));
+    task.limit = 300'000;
+    EXPECT_TRUE(task.run({}).whole);
+}
+
+// Nobody signed what says which files to remove, nor what lies beside the signed files.
 TEST_F(Updates, AnIncrementCantGetRidOfTheSignedList) {
     publish("shop", 7, {{"a.js", "a7"}, {"b.js", "b"}});
-    const std::pair<const char*, int> cases[] = {
-        {"app-res.gsc", 1}, {"./app-res.gsc", 1}, {".//app-res.gsc", 1}, {"app-res.gsc/", 1},
-        {".", 1},           {"missing", 0}};
-    for (const auto& [list, sampleRate] : cases) {
+    const struct {
+        const char* list;
+        int sampleRate;
+        const char* version = "1.0"; // another: a whole package
+    } cases[] = {{"app-res.gsc", 1}, {"./app-res.gsc", 1}, {".//app-res.gsc", 1}, {"app-res.gsc/", 1},
+                 {".", 1},           {"missing", 0},       {"missing", 0, "1.1"}};
+    for (const auto& [list, sampleRate, version] : cases) {
         settings.rootFolder += u"-next"_s;
         start();
         update();
         Files increment = service::packages::package({{"a.js", "a8"}}, "//h.example/shop/", {list});
         increment["b.js"] = increment["c.js"] = "evil";
+        // Rightly signed, but of another package.
+        increment["app-res-incr.gsc"] = service::packages::signedList({{"b.js", "evil"}, {"c.js", "evil"}});
         const std::string place = "hostile" + std::to_string(settings.rootFolder.size());
-        service.server().Get('/' + place + "/app/shop/app-8-incr.zip",
+        service.server().Get('/' + place + "/app/shop/app-8(-incr)?.zip",
                              [archive = service::packages::zip(increment)](const auto&, auto& response) {
                                  response.set_content(archive, "application/zip");
                              });
         (void)plinth->store().packages.updateSync([&](PlinthPackageConfigBuilder& builder) {
             builder.config.apps[u"shop"_s].seq = 8;
+            builder.config.apps[u"shop"_s].version = QString::fromLatin1(version);
             builder.config.apps[u"shop"_s].zipPrefix =
                 settings.zipPrefix + QString::fromStdString(place) + u'/';
         });
@@ -309,6 +331,7 @@ TEST_F(Updates, AnIncrementCantGetRidOfTheSignedList) {
         EXPECT_THAT((page("shop/a.js") + page("shop/b.js") + page("shop/c.js")).toStdString(),
                     testing::AnyOf("a8nonenone", "a8bnone", "a7bnone"))
             << list;
+        EXPECT_FALSE(plinth->isResourceInstalled(u"https://h.example/shop/c.js"_s)) << list;
     }
 }
 
