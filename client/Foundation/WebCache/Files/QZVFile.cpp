@@ -53,6 +53,7 @@ std::optional<QJsonObject> QZVFile::readConfigFile(const QString& name) const {
 }
 
 bool QZVFile::writeConfigFile(const QString& name, const QJsonObject& content) const {
+    createFolders(); // somebody may have cleaned up
     return platform::writePrivateFile(configFilePath(name),
                                       QJsonDocument(content).toJson(QJsonDocument::Compact));
 }
@@ -70,6 +71,7 @@ QStringList QZVFile::appFolders(bool isPlinth1) const {
 }
 
 std::unique_ptr<QTemporaryDir> QZVFile::tempFolder() const {
+    createFolders();
     return std::make_unique<QTemporaryDir>(root_ + u"/staging/XXXXXX"_s);
 }
 

@@ -297,6 +297,17 @@ TEST_F(Updates, ADownloadCantFillTheDisk) {
     EXPECT_TRUE(task.run({}).whole);
 }
 
+TEST_F(Updates, FoldersThatSomebodyRemovedComeBack) {
+    publish("shop", 7, {{"a.js", "a7"}});
+    start();
+    update();
+    ASSERT_TRUE(QDir(settings.rootFolder).removeRecursively());
+    publish("shop", 8, {{"a.js", "a8"}});
+    packages().setVersion("3000");
+    update();
+    EXPECT_EQ(page("shop/a.js"), "a8");
+}
+
 // Nobody signed what says which files to remove, nor what lies beside the signed files.
 TEST_F(Updates, AnIncrementCantGetRidOfTheSignedList) {
     publish("shop", 7, {{"a.js", "a7"}, {"b.js", "b"}});
