@@ -5,8 +5,9 @@
 using namespace Qt::StringLiterals;
 
 QByteArray withFullImports(const QByteArray& script, const QUrl& url) {
-    // import{a}from"./b.js"  import "/b.js"  import(`../${name}.js`), but not Array.from("/b")
-    static const QRegularExpression import(uR"((?<![.\w$])(?:from|import\s*\(?)\s*["'`](?=(\.\.?/|//?)))"_s);
+    // import{a}from"./b.js"  import "/b.js"  import(`../${name}.js`)
+    // but not Array.from("/b"), nor a style's @import "./b.css"
+    static const QRegularExpression import(uR"((?<![.\w$@])(?:from|import\s*\(?)\s*["'`](?=(\.\.?/|//?)))"_s);
     const QString text = QString::fromLatin1(script); // byte by byte, whatever the characters
     const QString origin = url.toString(QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment);
     const QString folder = url.toString(QUrl::RemoveFilename | QUrl::RemoveQuery | QUrl::RemoveFragment);

@@ -42,6 +42,7 @@ TEST(ScriptImports, RelativeNamesBecomeAddresses) {
         {"await import( `./${name}` )", "await import( `https://h:8/x/./${name}` )"},
         {"Buffer.from('/9j/x'); Array.from(`/ab`); gsap.from('./box')",
          "Buffer.from('/9j/x'); Array.from(`/ab`); gsap.from('./box')"},
+        {"css = `@import './a.css'`", "css = `@import './a.css'`"},
         {"import a from '//cdn/a.js'", "import a from 'https://cdn/a.js'"},
         {"import a from 'https://cdn/a.js'; x = './y'; /* \xff\xe9 */ xfrom './z'",
          "import a from 'https://cdn/a.js'; x = './y'; /* \xff\xe9 */ xfrom './z'"}};
