@@ -104,7 +104,8 @@ bool Reader::verify(Source& source, const QByteArray& data) {
         return false;
     }
     source.header = entry->header;
-    if (!QZVUtils::testSampleRate(common_->verifySampleRate[info.appName].toVariant().toDouble()))
+    if (data.isEmpty() || // missing, not changed
+        !QZVUtils::testSampleRate(common_->verifySampleRate[info.appName].toVariant().toDouble()))
         return true;
     QElapsedTimer timer;
     timer.start();

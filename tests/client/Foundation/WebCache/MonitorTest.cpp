@@ -62,9 +62,12 @@ TEST_F(Monitor, tellsWhatTheCacheDoes) {
     write(root("apps/shop/1.0/b.js"), "changed");
     page("shop/a.js");
     page("shop/b.js");
+    write(root("apps/shop/1.0/b.js"), "");
+    page("shop/b.js");
     page("shop/c.js");
     EXPECT_EQ(told("PackageAppVisit", "arg"), "shop-7");
-    EXPECT_EQ(told("PackageAppVisitAlarm", "arg") + told("PackageAppVisitAlarm", "errorCode"), "shop-7209");
+    EXPECT_EQ(told("PackageAppVisitAlarm", "arg") + told("PackageAppVisitAlarm", "errorCode"),
+              "shop-7 shop-7209 407");
     EXPECT_EQ(told("PackageWarning", "arg") + told("PackageWarning", "errorCode"), "shop410");
 
     forget();
