@@ -3,6 +3,7 @@
 #include <QJsonArray>
 #include <QJsonObject>
 
+#include <cmath>
 #include <type_traits>
 
 // Records as JSON and back. A record lists its properties once, in
@@ -40,8 +41,10 @@ void read(T& field, const QJsonValue& value) {
             return;
         if constexpr (std::is_floating_point_v<T>)
             field = number.toDouble();
-        else if (const qint64 whole = number.toInteger(-1); !std::is_unsigned_v<T> || whole >= 0)
-            field = T(whole);
+        else if (const double real = number.toDouble(); std::abs(real) < 9e18) { // else no qint64
+            if (const qint64 whole = number.toInteger(qint64(real)); !std::is_unsigned_v<T> || whole >= 0)
+                field = T(whole);
+        }
     } else if constexpr (std::is_same_v<T, QStringList>) {
         if (!value.isArray())
             return;

@@ -31,7 +31,8 @@ TEST(PlinthConfig, ReadsRecordsByTheirRules) {
     };
     const auto full =
         read(R"({"v":"2000","env":7,"isOpenCombo":false,"isCheckCleanup":0,"packageDownloadLimit":0,
-        "configUpdateInterval":-5,"customsConfigPrefix":"","locale":5,"packageMaxAppCount":"many"})");
+        "configUpdateInterval":-5,"customsConfigPrefix":"","locale":5,"packageMaxAppCount":"many","packageAccessInterval":2500.5,
+        "packageRemoveInterval":1e300})");
     EXPECT_EQ(full.version, "2000");
     EXPECT_EQ(full.type, PlinthConfig::Full);
     EXPECT_NEAR(full.lastFullUpdate, QZVUtils::now(), 60);
@@ -40,6 +41,8 @@ TEST(PlinthConfig, ReadsRecordsByTheirRules) {
     EXPECT_EQ(full.packageDownloadLimit, 30);
     EXPECT_EQ(full.configUpdateInterval, 300'000);
     EXPECT_EQ(full.packageMaxAppCount, 100);
+    EXPECT_EQ(full.packageAccessInterval, 2500);
+    EXPECT_EQ(full.packageRemoveInterval, 432'000'000);
     const auto incremental = read(R"({"v":5,"i":3})");
     EXPECT_EQ(incremental.version, "0");
     EXPECT_EQ(incremental.type, PlinthConfig::Incremental);
