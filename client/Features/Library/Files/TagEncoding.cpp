@@ -26,6 +26,14 @@ bool isInHighPairs(const QByteArray& text, unsigned char lowest = 0xA1) {
     return true;
 }
 
+// "Grüße" and "Don't" with a round apostrophe are pairs of that kind as well, but of rare letters alone.
+bool isInSmallLatinLetters(const QByteArray& text) {
+    return std::ranges::all_of(text, [](char character) {
+        const auto byte = static_cast<unsigned char>(character);
+        return byte < 0x80 || (byte >= 0x91 && byte <= 0x97) || byte >= 0xDF; // quotes and dashes; from ß
+    });
+}
+
 QString ask(const QByteArray& text) {
     const std::unique_ptr<uchardet, decltype(&uchardet_delete)> detector(uchardet_new(), uchardet_delete);
     if (uchardet_handle_data(detector.get(), text.constData(), size_t(text.size())) != 0)
@@ -65,6 +73,8 @@ QString TagEncoding::detect(const QByteArray& texts) {
     // Few letters are too little for the detector: it then names whatever has them.
     const bool isGuess =
         answer.isEmpty() || answer == "UTF-8"_L1 || answer == "ASCII"_L1 || answer.startsWith("IBM"_L1);
+    if (isInSmallLatinLetters(texts))
+        return isGuess || answer.startsWith("MAC-CENTRAL"_L1) ? u"WINDOWS-1252"_s : answer;
     if ((isGuess || answer.startsWith("ISO-8859-"_L1) || answer.startsWith("MAC-"_L1) ||
          answer == "WINDOWS-1252"_L1 || answer == "WINDOWS-1253"_L1) &&
         isInHighPairs(texts, 0x80))

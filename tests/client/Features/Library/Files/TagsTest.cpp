@@ -83,6 +83,8 @@ TEST(TagsTest, FindsTheCharacterSetOfOldTags) {
                  {"Shift_JIS", "さくらさくらさくらいきものがかり"},
                  {"windows-1251", "Подмосковные вечераТрошин"},
                  {"ISO-8859-1", "Café Café Café Édith Piaf"},
+                 {"windows-1252", "GrüßeGrüßeGrüßeJan DelayJan DelayJan Delay"}, // pairs, as Chinese has
+                 {"windows-1252", "Don’tDon’tDon’tEd SheeranEd SheeranEd Sheeran"},
                  {"ISO-8859-1", ""}};
     for (const auto& [encoding, texts] : cases) {
         const QByteArray bytes = in(encoding, texts);
