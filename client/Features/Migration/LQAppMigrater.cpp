@@ -54,7 +54,8 @@ std::error_code copyFolder(const fs::path& from, const fs::path& to) {
     for (fs::directory_iterator entry(from, error), end; !error && entry != end; entry.increment(error)) {
         const fs::path place = to / entry->path().filename();
         const bool isFolder = entry->is_directory(error);
-        if (const std::error_code failed = isFolder ? copyFolder(*entry, place) : copyFile(*entry, place))
+        if (const std::error_code failed =
+                isFolder ? copyFolder(*entry, place) : copyFile(*entry, place, CopyEnd::OnDisk))
             return failed;
     }
     return error;

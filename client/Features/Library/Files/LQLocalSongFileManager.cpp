@@ -118,8 +118,11 @@ bool LQLocalSongFileManager::copyIn(const QString& source, const QString& place,
     std::error_code error = copyFile(QFile::encodeName(source).toStdString(), fresh, end);
     if (!error)
         std::filesystem::rename(fresh, QFile::encodeName(place).toStdString(), error);
-    if (!error)
+    if (!error) {
+        if (end == CopyEnd::OnDisk) // the source may be on another one
+            flushToDisk(QFile::encodeName(musicDirectory()).toStdString());
         return true;
+    }
     std::remove(fresh.c_str());
     LQLog(flag, u"文件Copy操作失败 , error :"_s + QString::fromStdString(error.message()));
     return false;

@@ -236,7 +236,9 @@ bool LQTagLibWrapper::save(bool force) {
             return true;
         }
     }
-    if (saved && std::rename(QFile::encodeName(copy), QFile::encodeName(path_)) == 0) {
+    // It may replace the only copy of a download.
+    if (saved && !flushToDisk(fileName(copy)) &&
+        std::rename(QFile::encodeName(copy), QFile::encodeName(path_)) == 0) {
         read_ = texts;
         originEncoding_ = encoding_;
         return true;

@@ -41,17 +41,20 @@ int copyContent(int from, int to, off_t size) {
     }
 }
 
+std::error_code toError(int code) {
+    return {code, std::generic_category()};
+}
+
 } // namespace
 
 std::error_code copyFile(const std::filesystem::path& source, const std::filesystem::path& target,
                          CopyEnd end) {
-    const auto error = [](int code) { return std::error_code(code, std::generic_category()); };
     struct stat status {};
     if (stat(source.c_str(), &status) != 0)
-        return error(errno);
+        return toError(errno);
     const int from = S_ISREG(status.st_mode) ? open(source.c_str(), O_RDONLY | O_CLOEXEC) : -1;
     if (from < 0)
-        return error(S_ISREG(status.st_mode) ? errno : EINVAL);
+        return toError(S_ISREG(status.st_mode) ? errno : EINVAL);
     int code = unlink(target.c_str()) == 0 || errno == ENOENT ? 0 : errno;
     if (!code) {
         const int to = open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, status.st_mode & 0777);
@@ -62,5 +65,14 @@ std::error_code copyFile(const std::filesystem::path& source, const std::filesys
             code = errno;
     }
     close(from);
-    return error(code);
+    return toError(code);
+}
+
+std::error_code flushToDisk(const std::filesystem::path& path) {
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0)
+        return toError(errno);
+    const int code = fsync(file) == 0 ? 0 : errno;
+    close(file);
+    return toError(code);
 }

@@ -12,3 +12,6 @@ enum class CopyEnd {
 };
 [[nodiscard]] std::error_code copyFile(const std::filesystem::path& source,
                                        const std::filesystem::path& target, CopyEnd end = CopyEnd::Written);
+
+// A file's content or a folder's names outlive a power cut after it.
+std::error_code flushToDisk(const std::filesystem::path& path);
