@@ -10,7 +10,7 @@
 #include "platform/SerialQueue.h"
 #include "platform/UserDefaults.h"
 
-#include <QFile>
+#include <QFileInfo>
 #include <QJsonDocument>
 
 using namespace Qt::StringLiterals;
@@ -79,7 +79,7 @@ void migrateLocalSongs(UlvoDB database, const std::function<void()>& completion)
             if (path.isNull())
                 return;
             ++*count;
-            if (download.second != path)
+            if (QFileInfo(download.second) != QFileInfo(path)) // which may lead there by a link
                 QFile::remove(download.second);
         },
         [count, completion, files = songs.files] {

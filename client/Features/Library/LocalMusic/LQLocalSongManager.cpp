@@ -331,13 +331,17 @@ void LQLocalSongManager::scanDiskRecovery(const QStringList& others,
     });
 }
 
-LQLocalSongManager::Song LQLocalSongManager::addDownload(const LQSong& remote, const QString& sourcePath) {
+LQLocalSongManager::Imported LQLocalSongManager::addDownload(const LQSong& remote,
+                                                             const QString& sourcePath) {
     auto song = std::make_shared<LQLocalSong>();
     updateWithDBSongInfo(*song, toDBSongInfo(remote));
     const auto* const record = dynamic_cast<const LQRemoteSong*>(&remote);
     if (record && record->offline && !LQLocalSongEncryptor::encryptFileWithPath(sourcePath))
-        return nullptr;
+        return {};
     const std::lock_guard one(importing_);
+    // It may have come in another way since it was asked for.
+    if (const Song known = localSongBySongId(remote.songId); known && QFile::exists(known->path))
+        return {known};
     const auto isOwn = [&](const QString& path) {
         const Song there = localSongByPath(path);
         // Without a song it may be the copy that a killed client left.
@@ -345,16 +349,18 @@ LQLocalSongManager::Song LQLocalSongManager::addDownload(const LQSong& remote, c
                      : LQLocalSongFileManager::isSameContent(path, sourcePath);
     };
     const QString place = LQLocalSongFileManager::placeFor(sourcePath, remote.songId, isOwn);
+    if (const Song gone = localSongByPath(place); gone && !QFile::exists(place))
+        deleteAudioWithSongs({gone}); // or deleting it later would take the new file
     if (!LQLocalSongFileManager::copyIn(sourcePath, place, 0, CopyEnd::OnDisk)) {
         LQLog(flag, u"导入下载文件操作挂掉了"_s);
-        return nullptr;
+        return {};
     }
     song->path = place;
     song->gmtCreate = now();
     if (!LQLocalSongDBInterface::addDownloadSong(*song)) {
-        if (place != sourcePath)
+        if (QFileInfo(place) != QFileInfo(sourcePath))
             QFile::remove(place);
-        return nullptr;
+        return {};
     }
     {
         const std::lock_guard lock(mutex_);
@@ -362,14 +368,14 @@ LQLocalSongManager::Song LQLocalSongManager::addDownload(const LQSong& remote, c
     }
     LQAudioTagUtil::writeTagToAudioFile(song->path, remote);
     LQAudioTagUtil::prefetchCovers(remote.albumLogo);
-    return song;
+    return {song, true};
 }
 
 bool LQLocalSongManager::importDownloadSong(const std::shared_ptr<LQSong>& remote,
                                             const QString& sourcePath) {
-    const Song song = addDownload(*remote, sourcePath);
-    if (!song)
-        return false;
+    const auto [song, isNew] = addDownload(*remote, sourcePath);
+    if (!isNew)
+        return song != nullptr;
     reload();
     announce(u"add"_s, {song->toH5Dictionary()});
     return true;
@@ -382,8 +388,8 @@ void LQLocalSongManager::migrateDownloadSongs(
     for (const Download& download : songs) {
         if (isEnding_)
             return;
-        const Song song = addDownload(*download.first, download.second);
-        if (song)
+        const auto [song, isNew] = addDownload(*download.first, download.second);
+        if (isNew)
             added << song->toH5Dictionary();
         progress(download, song ? song->path : QString());
     }
@@ -421,5 +427,6 @@ void LQLocalSongManager::repairIcons() {
         LQAudioTagUtil::writeTagToAudioFile(song->path, *song);
         std::this_thread::sleep_for(500ms);
     }
-    platform::UserDefaults::standard().setValue(iconsRepaired, true);
+    if (!isEnding_) // else some may still wait
+        platform::UserDefaults::standard().setValue(iconsRepaired, true);
 }

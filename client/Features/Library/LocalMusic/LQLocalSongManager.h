@@ -74,7 +74,7 @@ private:
     // `isOver` says so.
     QList<Imported> importFiles(const QStringList& paths, const std::function<bool()>& isOver,
                                 const std::function<void(const QString& path)>& begin);
-    Song addDownload(const LQSong& song, const QString& sourcePath);
+    Imported addDownload(const LQSong& song, const QString& sourcePath);
     void repairIcons();
 
     mutable std::mutex mutex_;           // of these two:

@@ -56,6 +56,7 @@ TEST(MigrationTest, TakesOverWhatAnEarlierClientPlayedAndDownloaded) {
                   unnumbered = music + "/downloads/unnumbered.mp3";
     QFile::copy(QString::fromStdString(test::soundFile("a.mp3", "", 2)), first);
     QFile::copy(QString::fromStdString(test::soundFile("b.mp3", "", 3)), unnumbered);
+    QFile::copy(QString::fromStdString(test::soundFile("c.mp3", "", 4)), music + "/inPlace.mp3");
     {
         UlvoDB db(music + "/system/pl_data.db", 1);
         const QString queue =
@@ -68,6 +69,7 @@ TEST(MigrationTest, TakesOverWhatAnEarlierClientPlayedAndDownloaded) {
                  {"insert into global_config values('PLAY_QUEUE_SNAPSHOT_INDEX', ?)", {R"({"index": 1})"}},
                  {"insert into local_music values(?, ?)", {record(5), first + ".tmp"}},
                  {"insert into local_music values(?, ?)", {record(6), missing}},
+                 {"insert into local_music values(?, ?)", {record(7), music + "/./inPlace.mp3"}},
                  {"insert into local_music values(?, ?)", {R"({"songName": "Song"})", unnumbered}},
                  {"insert into local_music values('no json', ?)", {first}}})
             ASSERT_FALSE(db.execUpdate(sql, values).error);
@@ -91,6 +93,7 @@ TEST(MigrationTest, TakesOverWhatAnEarlierClientPlayedAndDownloaded) {
     EXPECT_EQ(song->path, music + "/first.mp3");
     EXPECT_FALSE(QFile::exists(first));
     EXPECT_FALSE(LQLocalMusic::isLocalSongBySongId(6));
+    EXPECT_TRUE(LQLocalMusic::checkLocalSongExistBySongId(7)) << "another name of the place it has anyway";
     EXPECT_TRUE(LQLocalSongManager::sharedInstance().localSongByPath(music + "/unnumbered.mp3"));
     played.clear();
     LQMigration::migrate(queue);

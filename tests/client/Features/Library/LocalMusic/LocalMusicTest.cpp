@@ -195,6 +195,9 @@ TEST_F(LocalMusicTest, AFileThatHasGoneComesBack) {
         EXPECT_EQ(files(), QStringList("a.mp3"));
         EXPECT_EQ(manager.localSongs(), songs);
     }
+    ASSERT_TRUE(QFile::remove(songs[0]->path));
+    ASSERT_TRUE(LQLocalMusic::importDownloadSong(remoteSong(7), first));
+    EXPECT_EQ(manager.localSongs(), LQLocalSongManager::Songs{manager.localSongBySongId(7)});
 }
 
 TEST_F(LocalMusicTest, NamesStayRecognisableAndFit) {
@@ -273,6 +276,8 @@ TEST_F(LocalMusicTest, ADownloadedSongOverwritesOnlyItself) {
     EXPECT_EQ(song->songName, "Seven");
     EXPECT_TRUE(QFile::exists(source));
     EXPECT_EQ(LQLocalMusic::localSongByAudioId(song->audioId), song);
+    ASSERT_TRUE(LQLocalMusic::importDownloadSong(remoteSong(7), place(source, "Seven.flac")));
+    EXPECT_EQ(manager.localSongs().size(), 2) << "it came in another way meanwhile";
 
     QFile::remove(song->path);
     announced.clear();
