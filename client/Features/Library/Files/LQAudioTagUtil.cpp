@@ -66,6 +66,10 @@ void writeNext() {
                 });
             });
         });
+        // As lists and the player will want it. Those of all songs at once would wait for the
+        // network until their time is up.
+        for (const double side : {72, 44, 432})
+            fetch(names.cover, side, [](const QImage&) {});
     }
 }
 
@@ -83,9 +87,4 @@ bool LQAudioTagUtil::leaveRest() {
     const bool isAny = underWay > 0 || !waiting.isEmpty();
     waiting.clear();
     return isAny;
-}
-
-void LQAudioTagUtil::prefetchCovers(const QString& albumLogo) {
-    for (const double side : {72, 44, 432})
-        fetch(albumLogo, side, [](const QImage&) {});
 }

@@ -6,11 +6,10 @@
 namespace LQAudioTagUtil {
 
 // Returns at once; the file changes when the cover has come, or can't be had.
+// Lists, the play bar and the player then have the cover without the network, too.
 void writeTagToAudioFile(const QString& path, const LQSong& song);
 // When the application ends: forgets the files whose turn hasn't come. Answers whether there
 // are any. Main thread.
 bool leaveRest();
-// So that lists, the play bar and the player have the cover without the network.
-void prefetchCovers(const QString& albumLogo);
 
 } // namespace LQAudioTagUtil

@@ -367,7 +367,6 @@ LQLocalSongManager::Imported LQLocalSongManager::addDownload(const LQSong& remot
         added_.insert(song->path, song);
     }
     LQAudioTagUtil::writeTagToAudioFile(song->path, remote);
-    LQAudioTagUtil::prefetchCovers(remote.albumLogo);
     return {song, true};
 }
 
