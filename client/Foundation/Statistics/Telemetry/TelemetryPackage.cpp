@@ -1,6 +1,7 @@
 #include "TelemetryPackage.h"
 
 #include <QDateTime>
+#include <QJsonDocument>
 #include <QtEndian>
 
 #include <array>
@@ -22,8 +23,12 @@ QString orDash(const QString& text) {
 QString describe(const QVariantMap& properties) {
     QStringList pairs;
     for (auto entry = properties.cbegin(); entry != properties.cend(); ++entry) {
-        if (!entry.key().isEmpty())
-            pairs.append(entry.key() + u'=' + entry->toString());
+        if (entry.key().isEmpty())
+            continue;
+        const QJsonDocument nested = QJsonDocument::fromVariant(*entry); // null unless a list or a map
+        pairs.append(
+            entry.key() + u'=' +
+            (nested.isNull() ? entry->toString() : QString::fromUtf8(nested.toJson(QJsonDocument::Compact))));
     }
     return pairs.join(u',');
 }

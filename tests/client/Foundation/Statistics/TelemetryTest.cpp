@@ -30,6 +30,9 @@ TEST(TelemetryPackage, HasTheServicesForm) {
     EXPECT_EQ(telemetryDeviceIdentifier("00:1A:2B:3C:4D:5E"), "7eea0b498f9cc0f7fc6b3eff0aab3fa973a5e491");
     EXPECT_EQ(telemetry::traceLine({.page = {}, .id = 7}, 1'500'000'000'999),
               "2017-07-14 10:40:00||1500000000999||ZK||7||-||-||-||-");
+    const QVariantMap nested{{"list", QVariantList{1, "b"}}, {"map", QVariantMap{{"a", 1}}}, {"n", 2.5}};
+    EXPECT_TRUE(telemetry::traceLine({.page = {}, .id = 7, .properties = nested}, 0)
+                    .endsWith(R"(||list=[1,"b"],map={"a":1},n=2.5)"));
 }
 
 TEST(VNRestUtils, ReadAndCompareTexts) {
