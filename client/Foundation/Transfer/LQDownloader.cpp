@@ -37,6 +37,7 @@ struct Download {
     }();
     LQDownloadReceipt receipt;
     bool overwrite = true;
+    qint64 largestSize = 0;
     bool failedBefore = false;
     std::vector<Registration> registrations;
     qint64 lastToken = 1;
@@ -104,16 +105,16 @@ void LQDownloader::Private::start(const DownloadPtr& download) {
     request.setTransferTimeout(download->failedBefore ? 0 : firstPatience);
     const int attempt = ++download->attempt;
     const std::weak_ptr<Private> weak = weak_from_this();
-    download->transfer =
-        std::make_unique<Transfer>(TransferRequest{request, download->partPath(), attemptsWithoutProgress},
-                                   Transfer::Events{[weak, download](qint64 fetched, qint64 expected) {
-                                                        if (const auto self = weak.lock())
-                                                            self->progressed(download, fetched, expected);
-                                                    },
-                                                    [weak, download, attempt](const TransferResult& result) {
-                                                        if (const auto self = weak.lock())
-                                                            self->transferred(download, attempt, result);
-                                                    }});
+    download->transfer = std::make_unique<Transfer>(
+        TransferRequest{request, download->partPath(), attemptsWithoutProgress, download->largestSize},
+        Transfer::Events{[weak, download](qint64 fetched, qint64 expected) {
+                             if (const auto self = weak.lock())
+                                 self->progressed(download, fetched, expected);
+                         },
+                         [weak, download, attempt](const TransferResult& result) {
+                             if (const auto self = weak.lock())
+                                 self->transferred(download, attempt, result);
+                         }});
 }
 
 void LQDownloader::Private::pause(Download& download) {
@@ -269,6 +270,7 @@ std::optional<LQDownloadToken> LQDownloader::download(const LQDownloadConfig& co
         download = std::make_shared<Download>();
         download->receipt.file = {config.srcUrl, config.diskFilePath};
         download->overwrite = config.overwrite;
+        download->largestSize = config.largestSize;
         d_->downloads.push_back(download);
     }
     const qint64 token = ++download->lastToken;

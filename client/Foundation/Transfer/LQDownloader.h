@@ -6,6 +6,7 @@
 #include <QUrl>
 
 #include <functional>
+#include <limits>
 #include <memory>
 #include <optional>
 
@@ -22,6 +23,7 @@ struct LQDownloadConfig {
     QUrl srcUrl;
     QString diskFilePath; // its folder has to exist
     bool overwrite = true;
+    qint64 largestSize = std::numeric_limits<qint64>::max(); // in bytes; a longer answer is a failure
 };
 
 struct LQDownloadFileInfo {

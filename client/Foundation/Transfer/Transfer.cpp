@@ -159,6 +159,9 @@ void Transfer::Private::read() {
         return;
     if (!part->write(bytes))
         return failOnDisk();
+    if (part->size() > request.largestSize)
+        return fail(TransferErrorDomain, codeOf(QNetworkReply::UnknownContentError),
+                    u"The answer is too long."_s);
     if (part->size() > furthest) {
         furthest = part->size();
         attempts = 0;

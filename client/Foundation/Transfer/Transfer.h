@@ -6,6 +6,7 @@
 #include <QNetworkRequest>
 
 #include <functional>
+#include <limits>
 #include <memory>
 #include <optional>
 
@@ -23,6 +24,7 @@ struct TransferRequest {
     QString partPath;
     // After a time-out the transfer goes on by itself, up to this often without a new byte.
     int attemptsWithoutProgress = 0;
+    qint64 largestSize = std::numeric_limits<qint64>::max(); // a longer body is a failure
 };
 
 struct TransferResult {

@@ -11,6 +11,9 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+// Read whole, later. Real ones have some kilobytes.
+constexpr qint64 largestFile = 32 << 20;
+
 bool parse(LQLyricInfoModel& model) {
     model.parsedLyricData = LyricParser::parse(model.diskFilePath, model.lyricType);
     return model.parsedLyricData != nullptr;
@@ -72,7 +75,8 @@ void LQLyricManager::downloadAndSaveLyric(const LQLyricInfoModel& request, const
         callback({});
         return;
     }
-    const LQDownloadConfig config{.srcUrl = url, .diskFilePath = diskPath(request.lyricId, request.songId)};
+    const LQDownloadConfig config{
+        .srcUrl = url, .diskFilePath = diskPath(request.lyricId, request.songId), .largestSize = largestFile};
     const auto token = std::make_shared<std::optional<LQDownloadToken>>(); // known before the answer comes
     *token = downloader_.download(config, {}, [=, this](const auto& file, const auto& error) {
         if (!file || error) {
