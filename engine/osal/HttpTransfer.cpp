@@ -102,6 +102,20 @@ struct Exchange {
             contentRange = value;
     }
 
+    // Some servers end an idle connection with this status: the next request on it takes
+    // that for its answer and never reaches them.
+    bool isFarewell() const {
+        long status = 0;
+        curl_easy_getinfo(easy, CURLINFO_RESPONSE_CODE, &status);
+        return status == 408 && usedKeptConnection();
+    }
+
+    bool usedKeptConnection() const {
+        long made = 0;
+        curl_easy_getinfo(easy, CURLINFO_NUM_CONNECTS, &made);
+        return made == 0;
+    }
+
     bool tellAnswer() {
         if (std::exchange(answered, true))
             return !refused;
@@ -134,6 +148,8 @@ size_t onHeader(char* data, size_t, size_t size, void* exchange) {
 
 size_t onBody(char* data, size_t, size_t size, void* target) {
     auto* exchange = static_cast<Exchange*>(target);
+    if (!exchange->answered && exchange->isFarewell())
+        return size;
     if (!exchange->tellAnswer() || !exchange->onBytes(reinterpret_cast<const uint8_t*>(data), size)) {
         exchange->refused = true;
         return 0;
@@ -262,7 +278,15 @@ HttpTransfer::End HttpTransfer::get(const Request& request,
         curl_easy_setopt(easy, CURLOPT_HTTPHEADER, headers);
     }
 
-    const std::optional<CURLcode> result = handles_->run(exchange.lastProgress, request.patience, stop);
+    std::optional<CURLcode> result = handles_->run(exchange.lastProgress, request.patience, stop);
+    // The protocol is unknown where the rest of an earlier answer stands in the way.
+    if (!exchange.answered &&
+        (exchange.isFarewell() || (result == CURLE_UNSUPPORTED_PROTOCOL && exchange.usedKeptConnection()))) {
+        curl_multi_remove_handle(handles_->multi, easy);
+        curl_easy_setopt(easy, CURLOPT_FRESH_CONNECT, 1L);
+        exchange.lastProgress = Clock::now();
+        result = handles_->run(exchange.lastProgress, request.patience, stop);
+    }
     curl_multi_remove_handle(handles_->multi, easy);
     curl_slist_free_all(headers);
     if (stop.stop_requested())

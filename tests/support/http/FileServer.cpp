@@ -23,6 +23,7 @@ struct FileServer::State {
 
     void answer(const httplib::Request& request, httplib::Response& response) {
         std::unique_lock lock(mutex);
+        const bool isKept = std::ranges::count(requests, request.remote_port, &Request::connection) > 0;
         requests.push_back({request.path, request.get_header_value("Range"),
                             request.get_header_value("If-Range"), request.remote_port});
         const auto found = files.find(request.path);
@@ -32,6 +33,11 @@ struct FileServer::State {
             return;
         }
         const std::shared_ptr<File> file = found->second;
+        if (file->once && isKept) {
+            response.status = 408;
+            response.set_content("goodbye", "text/plain");
+            return;
+        }
         if (!file->redirect.empty()) {
             response.set_redirect(file->redirect);
             return;

@@ -15,6 +15,7 @@ public:
         std::string etag = "\"first\"";
         bool takesRanges = true;
         int status = 0;            // other than 0: this answer, without the bytes
+        bool once = false;         // for each connection; further requests on it get 408
         std::string redirect = {}; // a path: answers 302 to there
         int64_t cutAt = -1;        // closes the connection at this byte of the file, ...
         int cuts = 1;              // ... this many times
