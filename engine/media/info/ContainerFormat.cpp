@@ -61,8 +61,8 @@ bool isAacBeforeTag(std::span<const uint8_t> bytes) {
 
 bool isPlayable(const AVInputFormat& format) {
     static constexpr std::string_view names[] = {
-        "mp3", "aac",    "wav", "w64", "amr", "flac", "mov,mp4,m4a,3gp,3g2,mj2",
-        "flv", "mpegts", "hls", "dts", "ape"};
+        "mp3", "aac",    "loas", "wav", "w64", "amr", "flac", "mov,mp4,m4a,3gp,3g2,mj2",
+        "flv", "mpegts", "hls",  "dts", "ape"};
     return std::ranges::find(names, std::string_view(format.name)) != std::end(names);
 }
 

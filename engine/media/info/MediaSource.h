@@ -31,12 +31,12 @@ constexpr uint32_t fourCC(const char (&text)[5]) {
 struct AudioStream {
     uint32_t codec =
         0; // fourCC(" MP3"), " AAC", "ALAC", " AMR", " APE", " DTS", "FLAC", " WMA"; "#WMA" is PCM
-    uint32_t subtype = 0; // AAC: fourCC("ADIF"), "ADTS" or "RAW "
+    uint32_t subtype = 0; // AAC: fourCC("ADIF"), "ADTS", "LOAS" or "RAW "
     // Codec header for the decoder; bytes are an AAC configuration.
     std::variant<std::monostate, std::vector<uint8_t>, KWAlacHeader, KWAmrHeader, KWApeHeader, KWFlacHeader,
                  KWWmaHeader>
         header;
-    std::vector<uint8_t> cookie; // what KWAlacHeader::cookie points into, so don't copy one without the other
+    std::vector<uint8_t> cookie; // belongs to a KWAlacHeader, which gets its pointer on the way to the decoder
     KWAudioFormat format;        // as the container tells it; the decoder may know better
     bool floatSamples = false;   // "#WMA" only: samples are 32-bit floats
     int64_t durationMs = 0;      // 0: unknown

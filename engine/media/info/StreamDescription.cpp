@@ -30,8 +30,6 @@ KWFlacHeader flacHeader(const uint8_t* info) {
 
 KWAlacHeader alacHeader(const std::vector<uint8_t>& cookie) {
     KWAlacHeader header;
-    header.cookie = cookie.data();
-    header.cookieSize = cookie.size();
     header.formatId = bigEndian(reinterpret_cast<const uint8_t*>("alac"), 4);
     header.framesPerPacket = bigEndian(cookie.data(), 4);
     header.bitsPerChannel = cookie[5];
@@ -84,6 +82,10 @@ AudioStream describeStream(const AVStream& stream) {
         audio.subtype = extra.empty() ? fourCC("ADTS") : fourCC("RAW ");
         if (!extra.empty())
             audio.header = extra;
+        break;
+    case AV_CODEC_ID_AAC_LATM:
+        audio.codec = fourCC(" AAC");
+        audio.subtype = fourCC("LOAS");
         break;
     case AV_CODEC_ID_ALAC:
         // Behind the 12-byte head of its box stands the 24-byte cookie, sometimes with a channel layout.

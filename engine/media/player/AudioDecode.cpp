@@ -7,8 +7,8 @@ namespace tonvale {
 namespace {
 
 using namespace codec_result;
+using source_result::ended;
 
-constexpr int32_t ended = -35;
 constexpr size_t stepFrames = 20480;
 // More than any decoder delivers at once: a FLAC frame of 65,535 frames, 8 channels, 24 bits.
 constexpr size_t largestOutput = 65535 * 8 * 3;
@@ -30,8 +30,8 @@ int32_t CKWAudioDecode::loadDecoder() {
     if (const int32_t code = plugin_.initPlugin(stream); code != ok)
         return code;
     if (stream.codec == fourCC(" AAC")) {
-        for (const auto& [subtype, form] :
-             {std::pair(fourCC("ADIF"), 2), std::pair(fourCC("ADTS"), 1), std::pair(fourCC("RAW "), 0)}) {
+        for (const auto& [subtype, form] : {std::pair(fourCC("ADIF"), 2), std::pair(fourCC("ADTS"), 1),
+                                            std::pair(fourCC("LOAS"), 4), std::pair(fourCC("RAW "), 0)}) {
             if (stream.subtype == subtype)
                 plugin_.setParam(aacStreamForm, &form);
         }

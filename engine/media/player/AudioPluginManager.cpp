@@ -52,6 +52,11 @@ int32_t CKWAudioPluginManager::setHeader(const AudioStream& stream) {
                 bytes.data = const_cast<uint8_t*>(header.data()); // decoders only read it
                 bytes.size = int32_t(header.size());
                 return setParam(codec_param::codecHeader, &bytes);
+            } else if constexpr (std::is_same_v<Header, KWAlacHeader>) {
+                KWAlacHeader whole = header;
+                whole.cookie = stream.cookie.data();
+                whole.cookieSize = stream.cookie.size();
+                return setParam(codec_param::codecHeader, &whole);
             } else {
                 return setParam(codec_param::codecHeader, &header);
             }

@@ -8,7 +8,7 @@
 namespace tonvale {
 namespace {
 
-constexpr int32_t ended = -35;
+using source_result::ended;
 constexpr int32_t decoderFailed = -24;
 
 } // namespace

@@ -7,7 +7,7 @@ namespace tonvale {
 namespace {
 
 constexpr int32_t wrongState = -18;
-constexpr int32_t ended = -35;
+using source_result::ended;
 constexpr int32_t alreadyThere = -97; // playing or paused already
 
 } // namespace

@@ -47,6 +47,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Format{"lossless.flac", "", fourCC("FLAC")},
                     Format{"lossless24.flac", "-sample_fmt s32", fourCC("FLAC")},
                     Format{"stream.aac", "-c:a aac", fourCC(" AAC"), 1024},
+                    Format{"latm.aac", "-c:a aac -f latm", fourCC(" AAC"), 1024},
                     Format{"flash.flv", "-c:a aac", fourCC(" AAC"), 1024},
                     Format{"stream.ts", "-c:a aac", fourCC(" AAC"), 1024},
                     Format{"surround.dts", "-c:a dca -strict -2 -ar 48000", fourCC(" DTS"), 512},
@@ -122,8 +123,7 @@ TEST(CodecHeaders, SayWhatTheDecodersNeed) {
     EXPECT_EQ(
         std::tuple(header.framesPerPacket, header.channelsPerFrame, header.bitsPerChannel, header.sampleRate),
         std::tuple(4096, 2, 24, 44100));
-    EXPECT_EQ(header.cookieSize, 24u);
-    EXPECT_EQ(header.cookie, alac->audio().cookie.data());
+    EXPECT_EQ(alac->audio().cookie.size(), 24u);
 }
 
 // Each frame is whole behind the place where it starts in its first word.
