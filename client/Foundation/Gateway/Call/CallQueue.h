@@ -4,9 +4,9 @@
 #include <functional>
 #include <memory>
 
-// Lets a few calls be out at a time. The others wait here, unsigned and without a
-// time-out that runs: the network layer would hold them back as well, and both would
-// grow old there. Main thread only.
+// Lets a few calls be out at a time. The others wait here, unsigned: the network layer
+// would hold them back as well, and signature and time-out would grow old there.
+// Main thread only.
 class CallQueue {
 public:
     // A call's place among those that are out; free again when it is let go.

@@ -99,6 +99,8 @@ Draft draft(const WexoExtRequest& request, const Sending& sending, const VNSDKCo
             QByteArray::number(place->longitude, 'f', 6) + ',' + QByteArray::number(place->latitude, 'f', 6));
     add("x-sid", account.sid().toUtf8());
     add("x-c-traceid", sending.traceId);
+    for (const auto& [name, value] : request.headers)
+        add(name, value);
     add("x-uid", userId.toUtf8());
     add("x-unitinfo", units.prefix(account.userId()).toUtf8());
     add("x-zkdid", configuration.zkdid().toUtf8());
@@ -110,15 +112,9 @@ Draft draft(const WexoExtRequest& request, const Sending& sending, const VNSDKCo
     if (unit)
         add("x-m-unitapi-v", unit->apiListVersion.toUtf8());
 
-    const auto addMissing = [&](const QByteArray& name, const QByteArray& value) {
-        if (draft.headers.value(name).isEmpty())
-            add(name, value);
-    };
-    for (const auto& [name, value] : request.headers)
-        addMissing(name, value);
     for (const auto& [name, value] : configuration.globalHeaders()) {
-        if (!isReserved(name))
-            addMissing(name, value);
+        if (!isReserved(name) && draft.headers.value(name).isEmpty())
+            add(name, value);
     }
     const auto global = configuration.globalParameters();
     for (auto parameter = global.cbegin(); parameter != global.cend(); ++parameter) {

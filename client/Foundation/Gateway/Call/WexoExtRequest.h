@@ -17,7 +17,7 @@ struct WexoExtRequest {
         : apiName(api.toLower()), apiVersion(version.toLower()) {}
 
     // After this no callback runs, even if an answer is on its way; what the
-    // callbacks hold is let go at once.
+    // callbacks hold is let go at once. With new callbacks it can be sent again.
     void cancel();
 
     const QString apiName;
@@ -25,7 +25,7 @@ struct WexoExtRequest {
     QList<std::pair<QString, QString>> queryParameters;
     QVariantMap parameters;   // the API's own arguments
     QVariantMap priorityData; // goes with the arguments, if there are any
-    HttpHeaders headers;      // beside the gateway's own, which they don't replace
+    HttpHeaders headers;      // also in place of the protocol's, such as x-pv
 
     bool post = false;     // the arguments go in the body even if the address has room for them
     MultipartForm uploads; // files to send along
@@ -50,8 +50,8 @@ struct WexoExtRequest {
 private:
     friend class WexoService;
     bool resent_ = false;
-    bool cancelled_ = false;
-    QString sid_; // the session that it was last sent with
+    int cancellations_ = 0; // a sending from before the last one has nothing to say
+    QString sid_;           // the session that it was last sent with
     std::shared_ptr<VNSDKConnection> connection_;
     CallQueue::Place place_;
 };

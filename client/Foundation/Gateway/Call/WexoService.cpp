@@ -42,7 +42,7 @@ void announceCommands(const HttpHeaders& headers) {
 } // namespace
 
 void WexoExtRequest::cancel() {
-    cancelled_ = true;
+    ++cancellations_;
     started = {};
     uploadProgress = {};
     succeeded = {};
@@ -72,8 +72,10 @@ void WexoService::send(const std::shared_ptr<WexoExtRequest>& request) {
     if (attempt == Attempt::AlreadyValid)
         transmit(request);
     else if (attempt == Attempt::Impossible)
-        platform::runOnMainThread(
-            [this, request] { deliver(request, WexoExtResponse::withoutSession(false)); });
+        platform::runOnMainThread([this, request, earlier = request->cancellations_] {
+            if (request->cancellations_ == earlier)
+                deliver(request, WexoExtResponse::withoutSession(false));
+        });
 }
 
 LoginAdapter::Attempt WexoService::signIn(const std::shared_ptr<WexoExtRequest>& request) {
@@ -81,14 +83,15 @@ LoginAdapter::Attempt WexoService::signIn(const std::shared_ptr<WexoExtRequest>&
     if (!context.isEmpty())
         context.insert(u"timestamp"_s, QString::number(qint64(now() + configuration_.timestampOffset())));
     const int option = request->sessionExpiredOption == 2 ? 2 : 1;
-    return login_.tryLogin(option, context, [this, request](LoginOutcome outcome) {
-        if (request->cancelled_)
-            return;
-        if (outcome == LoginOutcome::SignedIn)
-            transmit(request);
-        else
-            deliver(request, WexoExtResponse::withoutSession(outcome == LoginOutcome::Cancelled));
-    });
+    return login_.tryLogin(
+        option, context, [this, request, earlier = request->cancellations_](LoginOutcome outcome) {
+            if (request->cancellations_ != earlier)
+                return;
+            if (outcome == LoginOutcome::SignedIn)
+                transmit(request);
+            else
+                deliver(request, WexoExtResponse::withoutSession(outcome == LoginOutcome::Cancelled));
+        });
 }
 
 WexoExtResponse WexoService::sync_call(const std::shared_ptr<WexoExtRequest>& request) {
@@ -114,16 +117,23 @@ WexoExtResponse WexoService::sync_call(const std::shared_ptr<WexoExtRequest>& re
 
 void WexoService::transmit(const std::shared_ptr<WexoExtRequest>& request) {
     queue_.enter(
-        [this, request](CallQueue::Place place) {
-            if (request->cancelled_)
+        [this, request, earlier = request->cancellations_, entered = Clock::now()](CallQueue::Place place) {
+            if (request->cancellations_ != earlier)
                 return;
             request->place_ = std::move(place);
-            start(request);
+            // When nobody was answered meanwhile, it has waited for the service all the same.
+            auto patience = request->timeout;
+            if (lastAnswer_ < entered)
+                patience -= std::chrono::floor<std::chrono::milliseconds>(Clock::now() - entered);
+            if (patience > patience.zero())
+                start(request, patience);
+            else
+                handle(request, WexoExtResponse::from({.failure = HttpOutcome::Failure::TimedOut}));
         },
         request->resent_);
 }
 
-void WexoService::start(const std::shared_ptr<WexoExtRequest>& request) {
+void WexoService::start(const std::shared_ptr<WexoExtRequest>& request, std::chrono::milliseconds patience) {
     gatewaywire::Sending sending;
     sending.now = now();
     sending.traceId = gatewaywire::traceId(configuration_.zkdid(), sending.now, gatewaywire::nextSequence(),
@@ -132,9 +142,10 @@ void WexoService::start(const std::shared_ptr<WexoExtRequest>& request) {
     request->sid_ = account_.sid();
     // Signing, and reading a long answer, are done where they don't hold up the interface.
     request->connection_ = VNSDKConnection::start(
-        [request, draft = gatewaywire::draft(*request, sending, configuration_, account_, units_),
+        [request, draft = gatewaywire::draft(*request, sending, configuration_, account_, units_), patience,
          watched = bool(request->uploadProgress)] {
             HttpRequest content = gatewaywire::seal(*request, draft);
+            content.timeout = patience;
             if (watched)
                 content.uploadProgress = [request](qint64 sent, qint64 total) {
                     platform::runOnMainThread([=] {
@@ -144,9 +155,11 @@ void WexoService::start(const std::shared_ptr<WexoExtRequest>& request) {
                 };
             return content;
         },
-        [this, request](const HttpOutcome& outcome) {
-            platform::runOnMainThread([this, request, response = WexoExtResponse::from(outcome)] {
-                if (!request->cancelled_)
+        [this, request, earlier = request->cancellations_](const HttpOutcome& outcome) {
+            platform::runOnMainThread([=, this, response = WexoExtResponse::from(outcome)] {
+                if (!response.failure)
+                    lastAnswer_ = Clock::now();
+                if (request->cancellations_ == earlier)
                     handle(request, response);
             });
         });
@@ -160,7 +173,9 @@ void WexoService::start(const std::shared_ptr<WexoExtRequest>& request) {
 
 void WexoService::handle(const std::shared_ptr<WexoExtRequest>& request, const WexoExtResponse& response) {
     request->place_.reset();
-    units_.handleAnswer(response.headers, request->userId.isEmpty() ? account_.userId() : request->userId);
+    if (response.httpResponseCode != 304) // whose headers may be as old as what it confirms
+        units_.handleAnswer(response.headers,
+                            request->userId.isEmpty() ? account_.userId() : request->userId);
     announceCommands(response.headers);
     if (!response.isSucceed()) {
         LQLog(u"Gateway"_s,
@@ -185,7 +200,8 @@ void WexoService::deliver(const std::shared_ptr<WexoExtRequest>& request, const 
         callback(response);
 }
 
-// What gives the same call, signed anew, a chance.
+// What gives the same call, signed anew, a chance. Changes clock and session as it looks;
+// what it wants sent again goes at once, ahead of the others: no answer to an overloaded service.
 WexoService::Remedy WexoService::remedy(const WexoExtRequest& request, const WexoExtResponse& response) {
     if (response.httpResponseCode == 419) // the gateway wants fewer calls, not more
         return Remedy::None;

@@ -26,11 +26,12 @@ public:
     WexoExtResponse sync_call(const std::shared_ptr<WexoExtRequest>& request);
 
 private:
+    using Clock = std::chrono::steady_clock;
     enum class Remedy { None, SendAgain, SignIn };
 
     // When its turn comes.
     void transmit(const std::shared_ptr<WexoExtRequest>& request);
-    void start(const std::shared_ptr<WexoExtRequest>& request);
+    void start(const std::shared_ptr<WexoExtRequest>& request, std::chrono::milliseconds patience);
     // The request goes out, or fails, when the sign-in has ended.
     LoginAdapter::Attempt signIn(const std::shared_ptr<WexoExtRequest>& request);
     void handle(const std::shared_ptr<WexoExtRequest>& request, const WexoExtResponse& response);
@@ -42,5 +43,6 @@ private:
     VNSDKUnitManager& units_;
     LoginAdapter& login_;
     CallQueue queue_;
-    QVariantMap expiredSession_; // what the login module is told of it
+    Clock::time_point lastAnswer_; // to any call
+    QVariantMap expiredSession_;   // what the login module is told of it
 };

@@ -71,7 +71,7 @@ QUrl VNSDKConfiguration::gateway(const QString& ownHost, bool useHttps) const {
     const bool test = environment_ == Environment::DailyTest || environment_ == Environment::SecondTest;
     QUrl url;
     url.setScheme(test && !useHttps ? u"http"_s : u"https"_s);
-    url.setHost(ownHost.isEmpty() ? environmentHost(environment_) : ownHost);
+    url.setAuthority(ownHost.isEmpty() ? environmentHost(environment_) : ownHost);
     return url;
 }
 

@@ -27,6 +27,9 @@ NetworkThread& network() {
     return thread;
 }
 
+// Far beyond what the gateway sends; an answer without an end would fill the memory.
+constexpr qint64 longestAnswer = 32 << 20;
+
 // An answer of any status is an answer, though Qt calls 4xx and 5xx errors; one
 // that broke off half way is none.
 bool hasAnswer(const QNetworkReply& reply) {
@@ -47,7 +50,7 @@ HttpOutcome outcomeOf(QNetworkReply& reply) {
         return outcome;
     }
     switch (reply.error()) {
-    case QNetworkReply::OperationCanceledError: // a cancelled request doesn't come here
+    case QNetworkReply::OperationCanceledError: // no end in sight; a cancelled request doesn't come here
     case QNetworkReply::TimeoutError:
         outcome.failure = HttpOutcome::Failure::TimedOut;
         break;
@@ -72,9 +75,45 @@ QNetworkRequest networkRequest(const HttpRequest& request) {
     return result;
 }
 
+// Some servers end an idle connection with this status. It was meant for nobody, but the
+// next request on that connection takes it for its answer and never reaches the service.
+bool isFarewell(const QNetworkReply& reply) {
+    return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute) == 408;
+}
+
+// The other kept connections may have the same in store. With the name that its certificate
+// is checked for written out, a request shares none of them.
+QNetworkRequest onNewConnection(QNetworkRequest request) {
+    request.setPeerVerifyName(request.url().host());
+    request.setRawHeader("Connection", "close");
+    return request;
+}
+
 } // namespace
 
 VNSDKConnection::VNSDKConnection(std::shared_ptr<State> state) : state_(std::move(state)) {}
+
+void VNSDKConnection::ask(QNetworkAccessManager& manager, const std::shared_ptr<State>& state,
+                          const HttpRequest& content, const QNetworkRequest& request) {
+    QNetworkReply* reply =
+        content.body.isEmpty() ? manager.get(request) : manager.post(request, content.body);
+    state->reply = reply;
+    if (content.uploadProgress)
+        QObject::connect(reply, &QNetworkReply::uploadProgress, reply, content.uploadProgress);
+    QObject::connect(reply, &QNetworkReply::readyRead, reply, [reply] {
+        if (reply->bytesAvailable() > longestAnswer)
+            reply->abort();
+    });
+    QObject::connect(reply, &QNetworkReply::finished, reply, [&manager, state, content, request, reply] {
+        reply->deleteLater();
+        if (!state->cancelled && isFarewell(*reply) && request.peerVerifyName().isEmpty())
+            return ask(manager, state, content, onNewConnection(request));
+        // Let go of what the callback holds, which may be this connection.
+        const Finished finished = std::exchange(state->finished, {});
+        if (!state->cancelled)
+            finished(outcomeOf(*reply));
+    });
+}
 
 std::shared_ptr<VNSDKConnection> VNSDKConnection::start(HttpRequest request, Finished finished) {
     return start([request = std::move(request)] { return request; }, std::move(finished));
@@ -90,19 +129,7 @@ std::shared_ptr<VNSDKConnection> VNSDKConnection::start(std::function<HttpReques
             return;
         }
         const HttpRequest content = make();
-        const QNetworkRequest request = networkRequest(content);
-        QNetworkReply* reply =
-            content.body.isEmpty() ? manager.get(request) : manager.post(request, content.body);
-        state->reply = reply;
-        if (content.uploadProgress)
-            QObject::connect(reply, &QNetworkReply::uploadProgress, reply, content.uploadProgress);
-        QObject::connect(reply, &QNetworkReply::finished, reply, [state, reply] {
-            reply->deleteLater();
-            // Let go of what the callback holds, which may be this connection.
-            const Finished finished = std::exchange(state->finished, {});
-            if (!state->cancelled)
-                finished(outcomeOf(*reply));
-        });
+        ask(manager, state, content, networkRequest(content));
     });
     if (!running)
         std::exchange(state->finished, {})({.failure = HttpOutcome::Failure::Network});

@@ -5,6 +5,9 @@
 #include <functional>
 #include <memory>
 
+class QNetworkAccessManager;
+class QNetworkRequest;
+
 // One HTTP request, run on the network thread that all connections share.
 //
 // `finished` is called once, on that thread, so that the answer can be read
@@ -23,6 +26,8 @@ public:
 
 private:
     struct State;
+    static void ask(QNetworkAccessManager& manager, const std::shared_ptr<State>& state,
+                    const HttpRequest& content, const QNetworkRequest& request);
     explicit VNSDKConnection(std::shared_ptr<State> state);
     std::shared_ptr<State> state_;
 };

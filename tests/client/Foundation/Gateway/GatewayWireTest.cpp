@@ -105,12 +105,14 @@ TEST_F(GatewayWire, ACallMaySpeakForItself) {
     account.setValue(VNSDKAccountInfo::UserId, "42");
     request.userId = "7";
     request.channelTag = "tag";
-    request.customHost = "other.example";
+    request.customHost = "other.example:8080";
+    request.headers.set("X-PV", "6.0");
     request.priority = true;
     request.parameters = {{"sid", "old"}};
     request.priorityData = {{"a", 1}};
     const HttpRequest sent = compose(1000);
-    EXPECT_EQ(sent.url.host(), "other.example");
+    EXPECT_TRUE(sent.url.toString().startsWith("https://other.example:8080/gw/a.b.c/1.0?"));
+    EXPECT_EQ(sent.headers.value("x-pv"), "6.0");
     EXPECT_EQ(sent.headers.value("x-uid"), "7");
     EXPECT_EQ(sent.headers.value("x-chtag"), "tag");
     EXPECT_EQ(sent.headers.value("x-features"), "2059");

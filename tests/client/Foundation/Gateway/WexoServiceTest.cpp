@@ -7,6 +7,8 @@
 #include "Gateway/Transport/MultipartForm.h"
 #include "Gateway/VNSDKConfigurationHelper.h"
 
+#include <QTcpServer>
+#include <QTcpSocket>
 #include <QTemporaryDir>
 
 #include <future>
@@ -38,6 +40,10 @@ TEST_F(WexoServiceTest, ACancelledCallStaysSilent) {
     // The next call's answer comes after the cancelled one's would have.
     EXPECT_TRUE(call("a.b").data);
     EXPECT_EQ(callbacks_, 0);
+
+    request_->succeeded = [this](const WexoExtResponse&) { ++callbacks_; };
+    WexoService::getInstance().send(request_);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return callbacks_ > 0; })) << "sent anew it is a call like any other";
 }
 
 TEST_F(WexoServiceTest, ASilentServerIsATimeout) {
@@ -61,6 +67,75 @@ TEST_F(WexoServiceTest, CallsGrowOldOnlyOnTheirWay) {
     }
     ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks_ == calls; }));
     EXPECT_EQ(code_, "");
+}
+
+TEST_F(WexoServiceTest, ASilentServiceIsWaitedForOnce) {
+    const auto end = std::make_shared<std::counting_semaphore<>>(0);
+    gateway_.setHandler("slow", [end](const GatewayCall&) {
+        end->acquire();
+        return GatewayAnswer::success();
+    });
+    for (int i = 0; i < 7; ++i) {
+        const auto call = std::make_shared<WexoExtRequest>("slow", "1.0");
+        call->timeout = i < 6 ? 1000ms : 200ms;
+        call->failed = request_->failed;
+        WexoService::getInstance().send(call);
+    }
+    EXPECT_TRUE(QTest::qWaitFor([&] { return callbacks_ == 7; }));
+    EXPECT_EQ(code_, "vnsdk request timeout");
+    EXPECT_EQ(gateway_.calls("slow").size(), 6u) << "the seventh's time was over before its turn came";
+    end->release(6);
+}
+
+// Some servers end an idle connection with a status, which the next request on it would
+// take for its answer.
+TEST_F(WexoServiceTest, AServersGoodbyeIsNoAnswer) {
+    QTcpServer server;
+    ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
+    QList<QTcpSocket*> fresh; // asked for the first time
+    int connections = 0;
+    const auto answer = [](QTcpSocket* socket, const QByteArray& status, const QByteArray& body) {
+        socket->write("HTTP/1.1 " + status + "\r\nContent-Length: " + QByteArray::number(body.size()) +
+                      "\r\n\r\n" + body);
+    };
+    QObject::connect(&server, &QTcpServer::newConnection, &server, [&] {
+        QTcpSocket* socket = server.nextPendingConnection();
+        ++connections;
+        QObject::connect(socket, &QTcpSocket::readyRead, socket, [&, socket, greeted = false]() mutable {
+            if (!socket->readAll().endsWith("\r\n\r\n"))
+                return;
+            if (std::exchange(greeted, true)) {
+                answer(socket, "408 Request Time-out", "");
+                socket->disconnectFromHost();
+                return;
+            }
+            fresh << socket;
+            if (connections < 2) // the client shall keep two connections
+                return;
+            for (QTcpSocket* each : std::exchange(fresh, {}))
+                answer(each, "200 OK", R"({"ret":["SUCCESS::ok"]})");
+        });
+    });
+    configuration().setGateway(QUrl("http://127.0.0.1:" + QString::number(server.serverPort())));
+    const auto other = std::make_shared<WexoExtRequest>("a.b", "1.0");
+    other->succeeded = request_->succeeded;
+    WexoService::getInstance().send(other);
+    for (const int answered : {2, 3, 4}) {
+        WexoService::getInstance().send(request_);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks_ == answered; }));
+        EXPECT_EQ(code_, "");
+    }
+    EXPECT_EQ(connections, 4);
+}
+
+TEST_F(WexoServiceTest, AnAnswerWithoutAnEndIsNoAnswer) {
+    service_.server().Get("/endless/gw/a.b/1.0", [](const auto&, auto& response) {
+        response.set_content(R"({"ret":["SUCCESS::ok"]})" + std::string(40 << 20, ' '), "text/plain");
+    });
+    configuration().setGateway(QUrl(QString::fromStdString(service_.baseUrl() + "/endless")));
+    WexoService::getInstance().send(request_);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks_ > 0; }, 20'000));
+    EXPECT_EQ(code_, "vnsdk request timeout");
 }
 
 TEST_F(WexoServiceTest, ACancelledCallGivesItsPlaceToTheNext) {
@@ -177,6 +252,14 @@ TEST_F(WexoServiceTest, FollowsTheUserToHisUnit) {
     announceUnit("type=unit,prefix=evil/b?");
     EXPECT_EQ(units.prefix("42"), "u1.");
     EXPECT_EQ(header(gateway_.calls("c.d").back(), "x-unitinfo"), "u1.");
+    service_.server().Get("/unchanged/gw/c.d/1.0", [](const auto&, auto& response) {
+        response.status = 304;
+        response.set_header("x-m-update-unitinfo", "type=unit,prefix=u2.");
+    });
+    configuration().setGateway(QUrl(QString::fromStdString(service_.baseUrl() + "/unchanged")));
+    EXPECT_TRUE(call("c.d").error);
+    EXPECT_EQ(units.prefix("42"), "u1.") << "an answer that brings nothing new changes nothing";
+    configuration().setGateway(QUrl(QString::fromStdString(service_.baseUrl())));
     announceUnit("type=center,prefix=u1.");
     EXPECT_FALSE(route("a.b"));
     EXPECT_EQ(service_.requests("/units").size(), 1u) << "a list that is there is not fetched again";
