@@ -16,6 +16,8 @@ constexpr size_t usualOutput = 192 * 1024;
 constexpr int callsPerStep = 1000;
 
 constexpr uint32_t aacStreamForm = 0x2020002;
+constexpr uint32_t aacSbrOff = 0x202000B;
+constexpr uint32_t aacParametricStereoOff = 0x202000C;
 
 size_t frameSize(const KWAudioFormat& format) {
     return size_t(format.channels) * (format.bitsPerSample / 8);
@@ -35,11 +37,15 @@ int32_t CKWAudioDecode::loadDecoder() {
             if (stream.subtype == subtype)
                 plugin_.setParam(aacStreamForm, &form);
         }
+        const int32_t off = coreOnly_;
+        plugin_.setParam(aacSbrOff, &off);
+        plugin_.setParam(aacParametricStereoOff, &off);
     }
     return ok;
 }
 
-int32_t CKWAudioDecode::open() {
+int32_t CKWAudioDecode::open(bool coreOnly) {
+    coreOnly_ = coreOnly;
     const AudioStream& stream = source_.audio();
     if (const int32_t code = loadDecoder(); code != ok)
         return code;

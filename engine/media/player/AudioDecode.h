@@ -14,8 +14,9 @@ class CKWAudioDecode {
 public:
     explicit CKWAudioDecode(MediaSource& source);
 
-    // Loads the decoder. 0, or a code of CKWAudioPluginManager.
-    [[nodiscard]] int32_t open();
+    // Loads the decoder. 0, or a code of CKWAudioPluginManager. `coreOnly`: AAC as it is
+    // stored, without band replication and parametric stereo.
+    [[nodiscard]] int32_t open(bool coreOnly = false);
 
     // Appends about half a second of sound. 0; -35 at the end, perhaps with the
     // last sound; or the code with which source or format failed.
@@ -38,6 +39,7 @@ private:
 
     MediaSource& source_;
     CKWAudioPluginManager plugin_;
+    bool coreOnly_ = false;
     KWAudioFormat format_;
     std::unique_ptr<AudioConverter> converter_;
     uint32_t outputRate_ = 0;

@@ -202,6 +202,13 @@ TEST_F(HttpReaders, TakeTheConnectionOfTheSongBefore) {
     EXPECT_EQ(server.requests()[0].connection, server.requests()[1].connection);
 }
 
+// Some servers end an idle connection with a 408, which the next request would take for its answer.
+TEST_F(HttpReaders, AskAgainBehindAServersGoodbye) {
+    server.put("/song", {.bytes = song, .once = true});
+    for (int i = 0; i < 3; ++i)
+        EXPECT_TRUE(readFrom(*window(), 0) == song);
+}
+
 TEST_F(HttpReaders, GoOnBehindALostConnection) {
     server.put("/song", {.bytes = song, .cutAt = 300'000});
     EXPECT_TRUE(readFrom(*window(), 0) == song);

@@ -73,6 +73,23 @@ TEST(Codecs, PlayThroughTheFacade) {
     }
 }
 
+// Rounding apart, as ffmpeg decodes them.
+TEST(Codecs, PlayAacInLatm) {
+    for (const auto& [name, arguments] : {std::pair{"played.aac", "-c:a aac -aac_pns 0 -f latm"},
+                                          {"played.ts", "-c:a aac -aac_pns 0 -mpegts_flags latm"}}) {
+        SCOPED_TRACE(name);
+        const std::string song = ::test::soundFile(name, arguments, 5);
+        const auto expected = decodeWithOracle(song);
+        const auto listener = Listener::make();
+        const auto heard = play(*listener, song);
+        ASSERT_GE(heard.size(), expected.size());
+        int farthest = 0;
+        for (size_t i = 0; i < expected.size(); ++i)
+            farthest = std::max(farthest, std::abs(heard[i] - expected[i]));
+        EXPECT_LE(farthest, 1);
+    }
+}
+
 TEST(Codecs, PlayApe) {
     for (const char* name : {"stereo16.ape", "stereo24.ape"}) {
         SCOPED_TRACE(name);

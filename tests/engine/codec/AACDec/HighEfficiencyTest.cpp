@@ -1,4 +1,5 @@
 #include "AacDecoder.h"
+#include "AudioDecode.h"
 #include "BlockWriter.h"
 #include "SampleFiles.h"
 #include "TableDecoder.h"
@@ -98,6 +99,20 @@ TEST(AacHighEfficiency, ToolsCanBeSwitchedOff) {
     };
     EXPECT_EQ(formatWithout(param::parametricStereoOff), (KWAudioFormat{48000, 1, 16}));
     EXPECT_EQ(formatWithout(param::sbrOff), (KWAudioFormat{24000, 1, 16}));
+}
+
+TEST(AacHighEfficiency, CanBePlayedWithoutItsTools) {
+    const Bytes stream = noiseWith(replicationInStereo);
+    const std::string file = ::test::scratchFolder() / "core.aac";
+    ::test::writeFile(file, {stream.begin(), stream.end()});
+    for (const auto& [coreOnly, rate] : {std::pair{false, 48000u}, {true, 24000u}}) {
+        auto opened = MediaSource::open({file, {}}, nullptr, {});
+        CKWAudioDecode decode(*std::get<std::unique_ptr<MediaSource>>(opened));
+        ASSERT_EQ(decode.open(coreOnly), 0);
+        std::vector<int16_t> samples;
+        ASSERT_EQ(decode.read(samples), 0);
+        EXPECT_EQ(decode.sampleRate(), rate);
+    }
 }
 
 TEST(AacHighEfficiency, SoundsAsInThePackagedDecoder) {
