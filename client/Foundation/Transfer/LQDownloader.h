@@ -6,7 +6,6 @@
 #include <QUrl>
 
 #include <functional>
-#include <limits>
 #include <memory>
 #include <optional>
 
@@ -23,7 +22,7 @@ struct LQDownloadConfig {
     QUrl srcUrl;
     QString diskFilePath; // its folder has to exist
     bool overwrite = true;
-    qint64 largestSize = std::numeric_limits<qint64>::max(); // in bytes; a longer answer is a failure
+    qint64 largestSize = 0; // in bytes: a longer answer is a failure; 0: none is
 };
 
 struct LQDownloadFileInfo {

@@ -113,6 +113,8 @@ void Transfer::Private::ask(QNetworkAccessManager& manager) {
         get.setRawHeader("If-Range", part->validator());
     }
     reply = manager.get(get);
+    // Or Qt would collect a fast answer without an end before it tells of the first byte.
+    reply->setReadBufferSize(request.largestSize);
     QObject::connect(reply, &QNetworkReply::readyRead, reply, [self = shared_from_this()] { self->read(); });
     QObject::connect(reply, &QNetworkReply::finished, reply,
                      [self = shared_from_this()] { self->answerEnded(); });
@@ -159,7 +161,7 @@ void Transfer::Private::read() {
         return;
     if (!part->write(bytes))
         return failOnDisk();
-    if (part->size() > request.largestSize)
+    if (request.largestSize > 0 && part->size() > request.largestSize)
         return fail(TransferErrorDomain, codeOf(QNetworkReply::UnknownContentError),
                     u"The answer is too long."_s);
     if (part->size() > furthest) {

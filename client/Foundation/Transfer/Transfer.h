@@ -6,7 +6,6 @@
 #include <QNetworkRequest>
 
 #include <functional>
-#include <limits>
 #include <memory>
 #include <optional>
 
@@ -24,7 +23,7 @@ struct TransferRequest {
     QString partPath;
     // After a time-out the transfer goes on by itself, up to this often without a new byte.
     int attemptsWithoutProgress = 0;
-    qint64 largestSize = std::numeric_limits<qint64>::max(); // a longer body is a failure
+    qint64 largestSize = 0; // a longer body is a failure; 0: none is
 };
 
 struct TransferResult {

@@ -100,6 +100,9 @@ void VNSDKConnection::ask(QNetworkAccessManager& manager, const std::shared_ptr<
     state->reply = reply;
     if (content.uploadProgress)
         QObject::connect(reply, &QNetworkReply::uploadProgress, reply, content.uploadProgress);
+    // Or Qt would collect a fast answer without an end before it tells of the first byte. With
+    // a full buffer it would wait for somebody to read, and it stops somewhat before that.
+    reply->setReadBufferSize(2 * longestAnswer);
     QObject::connect(reply, &QNetworkReply::readyRead, reply, [reply] {
         if (reply->bytesAvailable() > longestAnswer)
             reply->abort();

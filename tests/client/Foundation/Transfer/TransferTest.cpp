@@ -62,7 +62,7 @@ protected:
         result.reset();
         QNetworkRequest get(QUrl(QString::fromStdString(service().baseUrl() + path)));
         get.setTransferTimeout(timeout);
-        transfer = std::make_unique<Transfer>(TransferRequest{get, part, attempts},
+        transfer = std::make_unique<Transfer>(TransferRequest{get, part, attempts, largestSize},
                                               Transfer::Events{[this](qint64 now, qint64) { fetched = now; },
                                                                [this](const TransferResult& end) {
                                                                    const std::lock_guard lock(mutex);
@@ -107,6 +107,7 @@ protected:
     const std::string path = "/audio/1001.mp3";
     const QByteArray song = QByteArray::fromStdString(service::readFile("audio", "1001.mp3")->content);
     const QTemporaryDir folder;
+    qint64 largestSize = 10'000'000;
     const QString part = folder.filePath("song.part");
     std::atomic<qint64> fetched = 0;
     std::mutex mutex;
@@ -153,6 +154,11 @@ TEST_F(TransferTest, WhatIsNoWholeFileIsNone) {
     EXPECT_TRUE(end().whole);
     EXPECT_EQ(lastHeader("Range"), "bytes=70000-");
     EXPECT_EQ(content(part), song);
+
+    largestSize = 60'000;
+    start();
+    EXPECT_FALSE(end().whole);
+    EXPECT_TRUE(end().error);
 }
 
 TEST_F(TransferTest, GoesOnByItselfAfterATimeout) {
