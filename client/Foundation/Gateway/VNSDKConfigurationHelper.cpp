@@ -31,6 +31,16 @@ VNSDKConfigurationHelper::VNSDKConfigurationHelper(WexoService& service, VNSDKCo
     : service_(service), configuration_(configuration), storage_(storage), defaults_(defaults),
       retryStep_(retryStep) {}
 
+void VNSDKConfigurationHelper::appDidFinishLaunching() {
+    ajustTime();
+    initDeviceInfo();
+}
+
+void VNSDKConfigurationHelper::appBecomeActive() {
+    if (std::exchange(launched_, true))
+        ajustTime();
+}
+
 void VNSDKConfigurationHelper::ajustTime() {
     const auto request = std::make_shared<WexoExtRequest>(u"wexo.common.getTimestamp"_s, u"*"_s);
     request->succeeded = [self = QPointer(this)](const WexoExtResponse& response) {

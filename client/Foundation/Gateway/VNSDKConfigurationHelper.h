@@ -22,6 +22,10 @@ public:
                              VNSDKPersistentStorage& storage, platform::UserDefaults& defaults,
                              std::chrono::milliseconds retryStep = std::chrono::seconds(12));
 
+    // For a client that does ask: when it starts, and each time it comes to the front.
+    void appDidFinishLaunching();
+    void appBecomeActive(); // the first time belongs to the start
+
     void ajustTime();
     // Tries again after one step, two steps, and so on, until there is one.
     void initDeviceInfo();
@@ -38,4 +42,5 @@ private:
     platform::UserDefaults& defaults_;
     const std::chrono::milliseconds retryStep_;
     std::chrono::milliseconds retryDelay_{0};
+    bool launched_ = false;
 };

@@ -90,7 +90,7 @@ Draft draft(const WexoExtRequest& request, const Sending& sending, const VNSDKCo
     add("x-pv", "5.1");
     add("f-refer", "wexo");
     add("x-app-ver", configuration.appVersion().toUtf8());
-    add("x-appkey", configuration.appKey().toUtf8());
+    add("x-appkey", configuration.appKey(request.apiName, request.apiVersion).toUtf8());
     add("x-chtag", (request.channelTag.isEmpty() ? configuration.channelTag() : request.channelTag).toUtf8());
     add("x-devid", configuration.deviceID().toUtf8());
     add("x-t", QByteArray::number(qint64(draft.gatewayTime)));
@@ -102,10 +102,12 @@ Draft draft(const WexoExtRequest& request, const Sending& sending, const VNSDKCo
     for (const auto& [name, value] : request.headers)
         add(name, value);
     add("x-uid", userId.toUtf8());
+    if (request.userId.isEmpty())
+        add("x-uid", configuration.uid().toUtf8());
     add("x-unitinfo", units.prefix(account.userId()).toUtf8());
     add("x-zkdid", configuration.zkdid().toUtf8());
     add("x-features",
-        QByteArray::number(VNSDKConfiguration::features |
+        QByteArray::number(configuration.features() |
                            (sending.resent || request.priority ? VNSDKConfiguration::priority : 0)));
     add("x-cmd-v", configuration.commandVersions().toUtf8());
     add("User-Agent", userAgent());

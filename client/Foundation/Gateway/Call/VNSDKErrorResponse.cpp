@@ -1,5 +1,6 @@
 #include "VNSDKErrorResponse.h"
 
+#include "Gateway/Configuration/VNSDKConfiguration.h"
 #include "GatewayErrors.h"
 #include "WexoExtResponse.h"
 
@@ -9,7 +10,9 @@ VNSDKErrorResponse VNSDKErrorResponse::from(const WexoExtResponse& response) {
     VNSDKErrorResponse record;
     record.uikitError = gatewayError(response);
     record.errorCode = response.code;
-    record.msg = record.uikitError.message;
+    const QString custom = VNSDKConfiguration::shareInstance().customErrorMessage();
+    const bool ofSystem = record.uikitError.domain != u"WEXOBIZERROR";
+    record.msg = ofSystem && !custom.isEmpty() ? custom : record.uikitError.message;
     record.sub_code = response.subCode;
     record.sub_msg = response.subMessage;
     record.mappingCode = record.uikitError.details.value(u"mappingCode"_s).toString();

@@ -22,6 +22,7 @@ void readEnvelope(WexoExtResponse& response, QByteArray body) {
     const int length = response.headers.value("m-bin-length").toInt();
     if (length > 0 && length < body.size())
         body.truncate(length);
+    response.rawbody = body;
     response.json = QJsonDocument::fromJson(body).object().toVariantMap();
 
     const QVariantList results = response.json.value(u"ret"_s).toList();
@@ -63,6 +64,7 @@ WexoExtResponse WexoExtResponse::from(const HttpOutcome& outcome) {
     response.failure = outcome.failure;
     response.httpResponseCode = outcome.status;
     response.headers = outcome.headers;
+    response.request = outcome.request;
     if (outcome.failure)
         std::tie(response.code, response.message) = transportFailure(int(*outcome.failure));
     else

@@ -15,9 +15,13 @@ struct WexoExtResponse {
 
     bool isSucceed() const { return httpResponseCode == 200 && code == u"SUCCESS"; }
 
+    QString body() const { return QString::fromUtf8(rawbody); }
+
     int httpResponseCode = 0; // 0 when no answer arrived
     HttpHeaders headers;
-    QVariantMap json; // the whole envelope
+    QByteArray rawbody;
+    QVariantMap json;    // the whole envelope
+    HttpRequest request; // as it was sent
     QString code;
     QString message;
     QString subCode;

@@ -134,6 +134,10 @@ void WexoService::transmit(const std::shared_ptr<WexoExtRequest>& request) {
 }
 
 void WexoService::start(const std::shared_ptr<WexoExtRequest>& request, std::chrono::milliseconds patience) {
+    for (const BeforeFilter& filter : QList(beforeFilters_)) {
+        if (!filter(request))
+            return request->place_.reset();
+    }
     gatewaywire::Sending sending;
     sending.now = now();
     sending.traceId = gatewaywire::traceId(configuration_.zkdid(), sending.now, gatewaywire::nextSequence(),
@@ -189,6 +193,10 @@ void WexoService::handle(const std::shared_ptr<WexoExtRequest>& request, const W
             return;
         }
     }
+    for (const AfterFilter& filter : QList(afterFilters_)) {
+        if (!filter(request, response))
+            return;
+    }
     deliver(request, response);
 }
 
@@ -200,11 +208,23 @@ void WexoService::deliver(const std::shared_ptr<WexoExtRequest>& request, const 
         callback(response);
 }
 
+WexoService::ErrorHandler WexoService::registerHandler(const QString& code, ErrorHandler handler) {
+    return std::exchange(codeHandlers_[code], std::move(handler));
+}
+
+WexoService::ErrorHandler WexoService::registerHttpHandler(int status, ErrorHandler handler) {
+    return std::exchange(statusHandlers_[status], std::move(handler));
+}
+
 // What gives the same call, signed anew, a chance. Changes clock and session as it looks;
 // what it wants sent again goes at once, ahead of the others: no answer to an overloaded service.
 WexoService::Remedy WexoService::remedy(const WexoExtRequest& request, const WexoExtResponse& response) {
+    if (const ErrorHandler handler = statusHandlers_.value(response.httpResponseCode))
+        return handler(response);
     if (response.httpResponseCode == 419) // the gateway wants fewer calls, not more
         return Remedy::None;
+    if (const ErrorHandler handler = codeHandlers_.value(response.code))
+        return handler(response);
     if (response.code == u"FAIL_SYS_REQUEST_EXPIRED") {
         const double gatewayTime = response.json.value(u"data"_s).toMap().value(u"systime"_s).toDouble();
         if (gatewayTime <= 0)

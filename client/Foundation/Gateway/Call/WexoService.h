@@ -4,6 +4,8 @@
 #include "WexoExtRequest.h"
 #include "WexoExtResponse.h"
 
+#include <QHash>
+
 class VNSDKAccountInfo;
 class VNSDKConfiguration;
 class VNSDKUnitManager;
@@ -25,9 +27,22 @@ public:
     // thread but the main one, where it fails at once.
     WexoExtResponse sync_call(const std::shared_ptr<WexoExtRequest>& request);
 
+    // Look at each call before it is signed, and at each outcome before its caller hears of
+    // it, in the order in which they were added. One that answers false takes the call over.
+    using BeforeFilter = std::function<bool(const std::shared_ptr<WexoExtRequest>&)>;
+    using AfterFilter = std::function<bool(const std::shared_ptr<WexoExtRequest>&, const WexoExtResponse&)>;
+    void addBeforeFilter(BeforeFilter filter) { beforeFilters_.append(std::move(filter)); }
+    void addAfterFilter(AfterFilter filter) { afterFilters_.append(std::move(filter)); }
+
+    // Decide on failures with a code, or with an HTTP status, which counts first, in place of
+    // the service's own ways. Give back the handler that was there.
+    enum class Remedy { None, SendAgain, SignIn };
+    using ErrorHandler = std::function<Remedy(const WexoExtResponse&)>;
+    ErrorHandler registerHandler(const QString& code, ErrorHandler handler);
+    ErrorHandler registerHttpHandler(int status, ErrorHandler handler);
+
 private:
     using Clock = std::chrono::steady_clock;
-    enum class Remedy { None, SendAgain, SignIn };
 
     // When its turn comes.
     void transmit(const std::shared_ptr<WexoExtRequest>& request);
@@ -44,5 +59,9 @@ private:
     LoginAdapter& login_;
     CallQueue queue_;
     Clock::time_point lastAnswer_; // to any call
-    QVariantMap expiredSession_;   // what the login module is told of it
+    QList<BeforeFilter> beforeFilters_;
+    QList<AfterFilter> afterFilters_;
+    QHash<QString, ErrorHandler> codeHandlers_;
+    QHash<int, ErrorHandler> statusHandlers_;
+    QVariantMap expiredSession_; // what the login module is told of it
 };

@@ -75,6 +75,15 @@ QUrl VNSDKConfiguration::gateway(const QString& ownHost, bool useHttps) const {
     return url;
 }
 
+QString VNSDKConfiguration::appKey(const QString& api, const QString& version) const {
+    const bool secured = !securityAppKey_.isEmpty() && securityApis_.contains(api.toLower() + u'$' + version);
+    return secured ? securityAppKey_ : appKey_;
+}
+
+void VNSDKConfiguration::addSecurityApi(const QString& api, const QString& version) {
+    securityApis_.insert(api.toLower() + u'$' + version);
+}
+
 QString VNSDKConfiguration::appVersion() const {
     const QString version = QCoreApplication::applicationVersion();
     return version.isEmpty() ? u"1.0"_s : version;

@@ -3,6 +3,7 @@
 #include "Gateway/Transport/HttpMessage.h"
 #include "platform/UserDefaults.h"
 
+#include <QSet>
 #include <QUrl>
 
 #include <optional>
@@ -16,8 +17,7 @@ public:
     enum class Environment { PreRelease = 1, DailyTest = 2, SecondTest = 3, Online = 4 };
 
     // What this client can do, as bits that go with every call.
-    static constexpr quint64 https = 1, unitRouting = 2, unitsByDevice = 8;
-    static constexpr quint64 features = https | unitRouting | unitsByDevice;
+    static constexpr quint64 https = 1, unitRouting = 2, securityOff = 4, unitsByDevice = 8, drumoOut = 32;
     static constexpr quint64 priority = 0x800; // added when a call is sent again
 
     struct Location {
@@ -38,10 +38,29 @@ public:
 
     QString appKey() const { return appKey_; }
     void setAppKey(const QString& key) { appKey_ = key; }
+    // The key for an API: some have the security key, once there is one.
+    QString appKey(const QString& api, const QString& version) const;
+    void setSecurityAppKey(const QString& key) { securityAppKey_ = key; }
+    void addSecurityApi(const QString& api, const QString& version);
     QString appVersion() const;
     QString channelTag() const { return channelTag_; }
     void setChannelTag(const QString& tag) { channelTag_ = tag; }
     QString zkdid() const;
+
+    quint64 features() const { return features_; }
+    void enableAllSiteHttps() { features_ |= https | unitsByDevice; }
+    void disableAllSiteHttps() { features_ &= ~https; }
+    void enableUnitFeatures() { features_ |= unitRouting; }
+    void enableWhiteSecurity() { features_ &= ~securityOff; }
+    void unableWhiteSecurity() { features_ |= securityOff; }
+    void setSupportOpenDrumoOut(bool on) { features_ = on ? features_ | drumoOut : features_ & ~drumoOut; }
+
+    // Who calls, unless a call says so itself; empty: the signed-in user.
+    QString uid() const { return uid_; }
+    void setUid(const QString& uid) { uid_ = uid; }
+    // What users are told of every failure of the system; empty: a text for each.
+    QString customErrorMessage() const { return customErrorMessage_; }
+    void setCustomErrorMessage(const QString& message) { customErrorMessage_ = message; }
 
     // The identifier that the gateway gave this device. It holds for the app
     // version and app key that it was given to.
@@ -76,6 +95,11 @@ private:
     Environment environment_ = Environment::Online;
     QUrl gateway_;
     QString appKey_;
+    QString securityAppKey_;
+    QSet<QString> securityApis_; // "api$version"
+    quint64 features_ = https | unitRouting | unitsByDevice;
+    QString uid_;
+    QString customErrorMessage_;
     QString channelTag_;
     double timestampOffset_;
     std::optional<Location> location_;

@@ -17,6 +17,11 @@ std::shared_ptr<LoginProtocol> LoginAdapter::setCustomLoginModule(std::shared_pt
     return std::exchange(module_, std::move(module));
 }
 
+void LoginAdapter::logout() {
+    if (module_)
+        module_->logout();
+}
+
 void LoginAdapter::markInvalidLogin() {
     if (module_)
         module_->markInvalidLogin();
@@ -28,10 +33,10 @@ void LoginAdapter::storeSessionWithLoginResult(const QVariantMap& session) {
 }
 
 LoginAdapter::Attempt LoginAdapter::tryLogin(int option, const QVariantMap& extraInfo,
-                                             LoginProtocol::Finished waiter) {
+                                             LoginProtocol::Finished waiter, bool force) {
     if (!module_ || waiters_.size() >= mostWaiters)
         return Attempt::Impossible;
-    if (!running_ && module_->isValidLogin())
+    if (!running_ && !force && module_->isValidLogin())
         return Attempt::AlreadyValid;
     waiters_.push_back(std::move(waiter));
     if (std::exchange(running_, true))

@@ -25,11 +25,14 @@ public:
 
     bool isValidLogin() const { return module_ && module_->isValidLogin(); }
     QVariantMap currentSession() const { return module_ ? module_->currentSession() : QVariantMap(); }
+    bool isProcessingLogin() const { return module_ && module_->isProcessingLogin(); }
+    void logout();
     void markInvalidLogin();
     void storeSessionWithLoginResult(const QVariantMap& session);
 
-    // `waiter` runs once, on a later turn of the main event loop.
-    Attempt tryLogin(int option, const QVariantMap& extraInfo, LoginProtocol::Finished waiter);
+    // `waiter` runs once, on a later turn of the main event loop. `force`: also with a valid session.
+    Attempt tryLogin(int option, const QVariantMap& extraInfo, LoginProtocol::Finished waiter,
+                     bool force = false);
 
 private:
     void finish(LoginOutcome outcome);

@@ -21,6 +21,9 @@ public:
     // session expired, if one did. `finished` may come at any time, from any thread.
     virtual void loginWithLoginOption(int option, const QVariantMap& extraInfo, Finished finished) = 0;
 
+    virtual bool isProcessingLogin() const { return false; }
+    virtual void logout() {}
+
     // The gateway no longer takes the session.
     virtual void markInvalidLogin() {}
     // A session that an earlier release of the client left.

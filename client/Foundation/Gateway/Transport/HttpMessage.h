@@ -44,8 +44,10 @@ struct HttpRequest {
     HttpHeaders headers;
     QByteArray body; // not empty: the request is a POST
     std::chrono::milliseconds timeout{30'000};
-    bool sameOriginOnly = false;                                        // a redirect elsewhere is a failure
-    std::function<void(qint64 sent, qint64 total)> uploadProgress = {}; // on the network thread
+    bool sameOriginOnly = false; // a redirect elsewhere is a failure
+    // Both on the network thread.
+    std::function<void(qint64 sent, qint64 total)> uploadProgress = {};
+    std::function<void(qint64 received, qint64 total)> downloadProgress = {}; // total -1: unknown
 };
 
 // What became of a request: an answer of any status, or the failure that kept
@@ -57,4 +59,5 @@ struct HttpOutcome {
     int status = 0;
     HttpHeaders headers = {};
     QByteArray body = {};
+    HttpRequest request = {}; // that was sent, without its callbacks
 };

@@ -8,6 +8,7 @@
 #include <QPointer>
 
 #include <atomic>
+#include <future>
 #include <semaphore>
 
 using namespace Qt::StringLiterals;
@@ -100,6 +101,8 @@ void VNSDKConnection::ask(QNetworkAccessManager& manager, const std::shared_ptr<
     state->reply = reply;
     if (content.uploadProgress)
         QObject::connect(reply, &QNetworkReply::uploadProgress, reply, content.uploadProgress);
+    if (content.downloadProgress)
+        QObject::connect(reply, &QNetworkReply::downloadProgress, reply, content.downloadProgress);
     // Or Qt would collect a fast answer without an end before it tells of the first byte. With
     // a full buffer it would wait for somebody to read, and it stops somewhat before that.
     reply->setReadBufferSize(2 * longestAnswer);
@@ -113,8 +116,12 @@ void VNSDKConnection::ask(QNetworkAccessManager& manager, const std::shared_ptr<
             return ask(manager, state, content, onNewConnection(request));
         // Let go of what the callback holds, which may be this connection.
         const Finished finished = std::exchange(state->finished, {});
-        if (!state->cancelled)
-            finished(outcomeOf(*reply));
+        if (state->cancelled)
+            return;
+        HttpOutcome outcome = outcomeOf(*reply);
+        outcome.request = content;
+        outcome.request.uploadProgress = outcome.request.downloadProgress = {};
+        finished(std::move(outcome));
     });
 }
 
@@ -149,6 +156,20 @@ HttpOutcome VNSDKConnection::startSynchronous(HttpRequest request) {
     });
     finished.acquire();
     return outcome;
+}
+
+void VNSDKConnection::cancelAll() {
+    network().run([](QNetworkAccessManager& manager) {
+        for (QNetworkReply* reply : manager.findChildren<QNetworkReply*>())
+            reply->abort();
+    });
+}
+
+QList<QNetworkCookie> VNSDKConnection::cookies(const QUrl& url) {
+    std::promise<QList<QNetworkCookie>> cookies;
+    const bool running = network().run(
+        [&](QNetworkAccessManager& manager) { cookies.set_value(manager.cookieJar()->cookiesForUrl(url)); });
+    return running ? cookies.get_future().get() : QList<QNetworkCookie>();
 }
 
 void VNSDKConnection::cancel() {

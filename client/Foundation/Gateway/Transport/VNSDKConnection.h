@@ -2,6 +2,8 @@
 
 #include "HttpMessage.h"
 
+#include <QNetworkCookie>
+
 #include <functional>
 #include <memory>
 
@@ -23,6 +25,11 @@ public:
     // Waits for the outcome. From any thread but the main one.
     static HttpOutcome startSynchronous(HttpRequest request);
     void cancel();
+    // Ends all that is under way; their callers hear of a time-out.
+    static void cancelAll();
+
+    // The cookies that go with requests to an address.
+    static QList<QNetworkCookie> cookies(const QUrl& url);
 
 private:
     struct State;

@@ -34,10 +34,10 @@ QUrl uploadUrl() {
     return url;
 }
 
-HttpRequest uploadRequest(const QByteArray& package) {
+HttpRequest uploadRequest(const QUrl& url, const QByteArray& package) {
     const QByteArray boundary = "--iphone_BOUNDARY--";
     HttpRequest request;
-    request.url = uploadUrl();
+    request.url = url;
     request.timeout = std::chrono::seconds(10);
     request.headers.set("Content-Type", "multipart/form-data; boundary=" + boundary);
     request.body = "\r\n--" + boundary +
@@ -83,13 +83,32 @@ void VNRestSendService::configBasicParamWithVNConfiguration(const VNRestConfigur
 
 bool VNRestSendService::sendLogSync(const telemetry::Event& event) {
     const std::lock_guard lock(mutex_);
+    const auto package = this->package(event);
+    return package && accepted(VNSDKConnection::startSynchronous(uploadRequest(uploadUrl(), *package)).body);
+}
+
+bool VNRestSendService::sendLog(const QString& arg1, const QVariantMap& properties) {
+    return sendLogSync({.page = {}, .id = 19999, .arg1 = arg1, .properties = properties});
+}
+
+QByteArray VNRestSendService::sendLogWithUrl(const QUrl& url, const telemetry::Event& event) {
+    std::unique_lock lock(mutex_);
+    const auto package = url.isEmpty() ? std::nullopt : this->package(event);
+    lock.unlock();
+    return package ? VNSDKConnection::startSynchronous(uploadRequest(url, *package)).body : QByteArray();
+}
+
+std::optional<QByteArray> VNRestSendService::package(const telemetry::Event& event) const {
     if (configuration_.appkey.isEmpty()) {
         LQLog(u"Telemetry"_s, u">>>>>>> please init >>>>>>>>> "_s, LQLogError);
-        return false;
+        return std::nullopt;
     }
-    const auto package =
-        telemetry::package(sessionText(), telemetry::traceLine(event, now()), telemetryDictionary());
-    return package && accepted(VNSDKConnection::startSynchronous(uploadRequest(*package)).body);
+    return telemetry::package(sessionText(), telemetry::traceLine(event, now()), telemetryDictionary());
+}
+
+std::optional<VNRestConfiguration> VNRestSendService::obtainConfiguration() const {
+    const std::lock_guard lock(mutex_);
+    return configuration_.appkey.isEmpty() ? std::nullopt : std::optional(configuration_);
 }
 
 void VNRestSendService::sendLogAsync(const telemetry::Event& event) {
@@ -140,6 +159,18 @@ QString VNRestSendService::sessionText() const {
     for (const QString& field : fields)
         text += (field.isEmpty() ? u"-"_s : field) + u"||"_s;
     return text;
+}
+
+QByteArray postTelemetryForm(const QUrl& url, const QMap<QString, QString>& fields) {
+    QByteArrayList pairs;
+    for (auto field = fields.cbegin(); field != fields.cend(); ++field)
+        pairs.append(field.key().toUtf8() + '=' + QUrl::toPercentEncoding(*field));
+    HttpRequest request;
+    request.url = url;
+    request.timeout = std::chrono::seconds(10);
+    request.headers.set("Content-Type", "application/x-www-form-urlencoded");
+    request.body = pairs.join('&');
+    return VNSDKConnection::startSynchronous(request).body;
 }
 
 QString telemetryDeviceIdentifier(const QString& hardwareAddress) {

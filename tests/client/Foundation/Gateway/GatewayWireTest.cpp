@@ -120,6 +120,32 @@ TEST_F(GatewayWire, ACallMaySpeakForItself) {
               R"({"sid":"session","x-priority-data":{"a":1}})");
 }
 
+TEST_F(GatewayWire, SendsWhatTheClientIsSetTo) {
+    const auto sent = [this](const char* name) { return compose(1000).headers.value(name); };
+    configuration.setAppKey("20000001");
+    configuration.setSecurityAppKey("secure");
+    configuration.addSecurityApi("A.b.D", "1.0");
+    EXPECT_EQ(sent("x-appkey"), "20000001");
+    configuration.addSecurityApi("A.b.C", "1.0");
+    EXPECT_EQ(sent("x-appkey"), "secure");
+
+    configuration.disableAllSiteHttps();
+    EXPECT_EQ(sent("x-features"), "10");
+    configuration.unableWhiteSecurity();
+    configuration.setSupportOpenDrumoOut(true);
+    EXPECT_EQ(sent("x-features"), "46");
+    configuration.enableWhiteSecurity();
+    configuration.setSupportOpenDrumoOut(false);
+    configuration.enableAllSiteHttps();
+    EXPECT_EQ(sent("x-features"), "11");
+
+    account.setValue(VNSDKAccountInfo::UserId, "42");
+    configuration.setUid("7");
+    EXPECT_EQ(sent("x-uid"), "7");
+    request.userId = "8";
+    EXPECT_EQ(sent("x-uid"), "8");
+}
+
 TEST_F(GatewayWire, TestEnvironmentsSpeakPlainHttpUnlessAskedOtherwise) {
     using Environment = VNSDKConfiguration::Environment;
     configuration.setGateway({});
@@ -220,7 +246,11 @@ TEST(VNSDKErrorResponse, KnowsItsKind) {
     EXPECT_TRUE(numbered.isAuthenticationError());
     EXPECT_FALSE(numbered.isWEXOAuthenticationError());
 
+    VNSDKConfiguration::shareInstance().setCustomErrorMessage("later");
     const auto expired = VNSDKErrorResponse::from(WexoExtResponse::withoutSession(false));
+    VNSDKConfiguration::shareInstance().setCustomErrorMessage({});
+    EXPECT_EQ(expired.msg, "later");
+    EXPECT_EQ(expired.uikitError.message, "服务竟然出错了");
     EXPECT_TRUE(expired.isInvalidSIDError());
     EXPECT_EQ(expired.mappingCode, "200ES10003");
     EXPECT_FALSE(

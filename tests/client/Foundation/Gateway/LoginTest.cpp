@@ -22,6 +22,8 @@ struct LoginModule : LoginProtocol {
         lastInfo = extraInfo;
         finish = std::move(finished);
     }
+    bool isProcessingLogin() const override { return bool(finish); }
+    void logout() override { session.clear(); }
     void markInvalidLogin() override { session.clear(); }
     void storeSessionWithLoginResult(const QVariantMap& older) override { taken = older; }
 
@@ -153,6 +155,18 @@ TEST(LoginAdapter, LetsOnlySoManyWait) {
     for (int i = 1; i < 256; ++i)
         ASSERT_EQ(attempt(), LoginAdapter::Attempt::Waiting);
     EXPECT_EQ(attempt(), LoginAdapter::Attempt::Impossible);
+}
+
+TEST(LoginAdapter, CanSignInOverAValidSession) {
+    LoginAdapter adapter;
+    const auto module = std::make_shared<LoginModule>();
+    module->session = {{"sid", "s1"}};
+    adapter.setCustomLoginModule(module);
+    EXPECT_EQ(adapter.tryLogin(1, {}, {}), LoginAdapter::Attempt::AlreadyValid);
+    EXPECT_EQ(adapter.tryLogin(1, {}, {}, true), LoginAdapter::Attempt::Started);
+    EXPECT_TRUE(adapter.isProcessingLogin());
+    adapter.logout();
+    EXPECT_FALSE(adapter.isValidLogin());
 }
 
 TEST(VNSDKAccountInfo, HandsAnOlderSessionOverOnce) {

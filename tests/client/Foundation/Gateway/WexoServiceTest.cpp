@@ -54,6 +54,15 @@ TEST_F(WexoServiceTest, ASilentServerIsATimeout) {
     EXPECT_EQ(code_, "vnsdk request timeout");
 }
 
+TEST_F(WexoServiceTest, AllThatIsUnderWayCanBeEnded) {
+    service_.setFault("/gw/", {.delay = 2s});
+    gateway_.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
+    WexoService::getInstance().send(request_);
+    VNSDKConnection::cancelAll();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks_ > 0; }));
+    EXPECT_EQ(code_, "vnsdk request timeout");
+}
+
 TEST_F(WexoServiceTest, CallsGrowOldOnlyOnTheirWay) {
     service_.setFault("/gw/", {.delay = 500ms});
     gateway_.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
@@ -102,7 +111,8 @@ TEST_F(WexoServiceTest, AServersGoodbyeIsNoAnswer) {
         QTcpSocket* socket = server.nextPendingConnection();
         ++connections;
         QObject::connect(socket, &QTcpSocket::readyRead, socket, [&, socket, greeted = false]() mutable {
-            if (!socket->readAll().endsWith("\r\n\r\n"))
+            const QByteArray request = socket->readAll();
+            if (!request.endsWith("\r\n\r\n"))
                 return;
             if (std::exchange(greeted, true)) {
                 answer(socket, "408 Request Time-out", "");
@@ -114,6 +124,8 @@ TEST_F(WexoServiceTest, AServersGoodbyeIsNoAnswer) {
                 return;
             for (QTcpSocket* each : std::exchange(fresh, {}))
                 answer(each, "200 OK", R"({"ret":["SUCCESS::ok"]})");
+            if (request.toLower().contains("\nconnection: close"))
+                socket->disconnectFromHost();
         });
     });
     configuration().setGateway(QUrl("http://127.0.0.1:" + QString::number(server.serverPort())));
@@ -130,7 +142,8 @@ TEST_F(WexoServiceTest, AServersGoodbyeIsNoAnswer) {
 
 TEST_F(WexoServiceTest, AnAnswerWithoutAnEndIsNoAnswer) {
     service_.server().Get("/endless/gw/a.b/1.0", [](const auto&, auto& response) {
-        response.set_content(R"({"ret":["SUCCESS::ok"]})" + std::string(40 << 20, ' '), "text/plain");
+        response.set_content(R"({"ret":["SUCCESS::ok"]})" + std::string(40 << 20, ' '),
+                             "application/octet-stream"); // which isn't compressed
     });
     configuration().setGateway(QUrl(QString::fromStdString(service_.baseUrl() + "/endless")));
     WexoService::getInstance().send(request_);
@@ -166,6 +179,46 @@ TEST_F(WexoServiceTest, WaitsForAnAnswerButNotOnTheMainThread) {
     auto answer = std::async(std::launch::async, [&] { return WexoService::getInstance().sync_call(other); });
     ASSERT_TRUE(QTest::qWaitFor([&] { return answer.wait_for(0ms) == std::future_status::ready; }));
     EXPECT_TRUE(answer.get().isSucceed());
+}
+
+TEST_F(WexoServiceTest, OthersMayLookAtCallsAndDecideOnFailures) {
+    using Remedy = WexoService::Remedy;
+    WexoService service(configuration(), VNSDKAccountInfo::shareInstance(), VNSDKUnitManager::shareInstance(),
+                        LoginAdapter::sharedInstantce());
+    WexoExtResponse last;
+    bool mayGo = true;
+    service.addBeforeFilter([&](const auto& request) {
+        request->headers.set("x-mark", "seen");
+        return mayGo;
+    });
+    service.addAfterFilter([&](const auto&, const WexoExtResponse& response) {
+        last = response;
+        return response.isSucceed();
+    });
+    EXPECT_FALSE(service.registerHandler("BUSY", [](const auto&) { return Remedy::SendAgain; }));
+    EXPECT_FALSE(service.registerHttpHandler(200, {}));
+    gateway_.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(7); });
+    GatewayAnswer busy = GatewayAnswer::failure("BUSY", "later");
+    busy.headers = {{"Set-Cookie", "place=7"}};
+    gateway_.answerNext("a.b", busy);
+    service.send(request_);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks_ > 0; }));
+    EXPECT_EQ(code_, "");
+    EXPECT_EQ(header(gateway_.calls("a.b").back(), "x-mark"), "seen");
+    EXPECT_TRUE(last.request.url.path().endsWith("/gw/a.b/1.0"));
+    EXPECT_EQ(last.request.headers.value("x-mark"), "seen");
+    EXPECT_EQ(VNSDKConnection::cookies(last.request.url).value(0).value(), "7");
+
+    EXPECT_TRUE(service.registerHttpHandler(200, [](const auto&) { return Remedy::None; }) == nullptr);
+    GatewayAnswer page;
+    page.body = "<html>";
+    gateway_.answerNext("a.b", page);
+    service.send(request_);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return last.body() == "<html>"; }));
+    mayGo = false;
+    service.send(request_);
+    EXPECT_EQ(callbacks_, 1) << "the filters took both calls over";
+    EXPECT_EQ(gateway_.calls("a.b").size(), 3u);
 }
 
 TEST_F(WexoServiceTest, LongArgumentsGoInTheBody) {
@@ -278,8 +331,10 @@ TEST_F(WexoServiceTest, AsksForTimeAndDeviceIdentifier) {
 
     configuration().setTimestampOffset(90);
     QSignalSpy adjusted(&helper, &VNSDKConfigurationHelper::timeAdjusted);
-    helper.ajustTime();
+    helper.appBecomeActive(); // at the start, which has asked already
+    helper.appBecomeActive();
     ASSERT_TRUE(adjusted.wait());
+    EXPECT_EQ(gateway_.calls("wexo.common.gettimestamp").size(), 1u);
     EXPECT_NEAR(configuration().timestampOffset(), 0, 5);
     EXPECT_EQ(VNSDKConfiguration(defaults, storage).timestampOffset(), configuration().timestampOffset());
 
@@ -296,11 +351,13 @@ TEST_F(WexoServiceTest, UploadsAForm) {
     form.addField("key", "k1");
     form.addFile("file", "a.png", "picture", "image/png");
     const MultipartForm::Encoded encoded = form.encode();
+    std::atomic<qint64> received = 0;
     const auto run = [&](const char* path, const MultipartForm::Encoded& content) {
         HttpRequest upload;
         upload.url = configuration().gateway().resolved(QUrl(path));
         upload.body = content.body;
         upload.headers.set("Content-Type", content.contentType);
+        upload.downloadProgress = [&](qint64 now, qint64) { received = now; };
         HttpOutcome outcome;
         std::atomic<bool> finished = false;
         VNSDKConnection::start(upload, [&](HttpOutcome result) {
@@ -312,4 +369,5 @@ TEST_F(WexoServiceTest, UploadsAForm) {
     };
     EXPECT_EQ(run("/upload", encoded).status, 200);
     EXPECT_EQ(run("/upload/k1", {"text/plain", {}}).body, "picture");
+    EXPECT_EQ(received, 7);
 }

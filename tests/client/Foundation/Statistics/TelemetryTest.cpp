@@ -12,6 +12,7 @@
 #include <QTemporaryDir>
 
 #include <csignal>
+#include <future>
 #include <unistd.h>
 
 namespace {
@@ -120,6 +121,21 @@ TEST_F(Reports, OtherEventsAreSentInTheBackground) {
     VNRestSendService::shareInstance().sendLogAsync({.page = {}, .id = 7});
     ASSERT_TRUE(QTest::qWaitFor([&] { return !telemetry.events().empty(); }));
     EXPECT_EQ(telemetry.events()[0].trace.mid(2, 2), QStringList({"ZK", "7"}));
+    EXPECT_EQ(VNRestSendService::shareInstance().obtainConfiguration()->appkey, "20000001");
+
+    const QUrl url(QString::fromStdString(service_.baseUrl() + "/rest/ur?other"));
+    const QUrl form(QString::fromStdString(service_.baseUrl() + "/form"));
+    service_.server().Post("/form", [](const auto& request, auto& response) {
+        response.set_content(request.get_param_value("a") + request.get_param_value("d"), "text/plain");
+    });
+    auto answer = std::async(std::launch::async, [&] {
+        EXPECT_TRUE(VNRestSendService::shareInstance().sendLog("a", {{"b", 1}}));
+        EXPECT_EQ(postTelemetryForm(form, {{"a", "b&c"}, {"d", "歌"}}), "b&c歌");
+        return VNRestSendService::shareInstance().sendLogWithUrl(url, {.page = {}, .id = 8});
+    });
+    EXPECT_TRUE(answer.get().contains("success"));
+    EXPECT_EQ(telemetry.events()[1].trace.mid(3), QStringList({"19999", "a", "-", "-", "b=1"}));
+    EXPECT_EQ(service_.requests("/rest/ur").back().target, "/rest/ur?other");
 }
 
 TEST_F(Reports, TooLongForAPackageStayWithoutARequest) {
