@@ -93,7 +93,7 @@ TEST_F(WexoServiceTest, ASilentServiceIsWaitedForOnce) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return callbacks_ == 7; }));
     EXPECT_EQ(code_, "vnsdk request timeout");
     EXPECT_EQ(gateway_.calls("slow").size(), 6u) << "the seventh's time was over before its turn came";
-    end->release(6);
+    end->release(7);
 }
 
 // Some servers end an idle connection with a status, which the next request on it would
