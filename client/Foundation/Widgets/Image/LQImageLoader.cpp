@@ -77,8 +77,10 @@ void LQImageLoader::start(const QUrl& url) {
     request.setAttribute(QNetworkRequest::CacheLoadControlAttribute, QNetworkRequest::PreferCache);
     QNetworkReply* const reply = network_.get(request);
     downloads_[url].reply = reply;
-    connect(reply, &QNetworkReply::downloadProgress, this, [reply](qint64 received, qint64 total) {
-        if (std::max(received, total) > mostBytes)
+    // Or Qt would collect a fast answer without an end before it tells of the first byte.
+    reply->setReadBufferSize(2 * mostBytes);
+    connect(reply, &QNetworkReply::readyRead, this, [reply] {
+        if (reply->bytesAvailable() > mostBytes)
             reply->abort();
     });
     connect(reply, &QNetworkReply::finished, this, [this, reply, url] {
