@@ -3,6 +3,7 @@
 #include "platform/ApplicationLifecycle.h"
 #include "platform/Drawing.h"
 #include "platform/MainThread.h"
+#include "platform/Paths.h"
 #include "platform/SingleInstance.h"
 #include "platform/ThreadMemory.h"
 #include "platform/WebEngine.h"
@@ -65,6 +66,7 @@ int main(int argc, char** argv) {
     QApplication::setQuitOnLastWindowClosed(false); // the music may go on without one
 
     const Arguments arguments = parse(application.arguments());
+    platform::paths::makePrivate();
     platform::SingleInstance instance;
     if (!instance.claim(arguments.addresses, arguments.action))
         return 0;

@@ -36,4 +36,11 @@ QString music() {
     return QStandardPaths::writableLocation(QStandardPaths::MusicLocation);
 }
 
+void makePrivate() {
+    for (const QString& folder : {clientApplicationSupport(), preferences(), caches()}) {
+        QDir().mkpath(folder);
+        QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    }
+}
+
 } // namespace platform::paths

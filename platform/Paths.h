@@ -16,4 +16,8 @@ QString caches();                   // ~/.cache/bundleIdentifier()
 QString preferences();              // ~/.config/bundleIdentifier()
 QString music();
 
+// Closes the client's own folders to the machine's other users. What was played
+// and which pages were seen lies there in many files.
+void makePrivate();
+
 } // namespace platform::paths

@@ -12,6 +12,7 @@
 #include <QDBusMessage>
 #include <QDBusVariant>
 #include <QProcess>
+#include <QDir>
 #include <QRegularExpression>
 #include <QSignalSpy>
 #include <QTimer>
@@ -25,6 +26,17 @@ using namespace platform;
 
 TEST(Desktop, IdentifiesTheMachineWithoutTellingItsName) {
     const auto identifier = machineIdentifier();
+TEST(Desktop, ClosesTheClientsFoldersToOtherUsers) {
+    constexpr auto owner = QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner;
+    for (const QString& folder : {paths::clientApplicationSupport(), paths::preferences(), paths::caches()}) {
+        ASSERT_TRUE(QDir().mkpath(folder));
+        QFile::setPermissions(folder, owner | QFile::ReadOther | QFile::ExeOther);
+        paths::makePrivate();
+        EXPECT_EQ(QFileInfo(folder).permissions() & ~(QFile::ReadUser | QFile::WriteUser | QFile::ExeUser),
+                  owner);
+    }
+}
+
     static const QRegularExpression form(u"^[0-9A-F]{8}(-[0-9A-F]{4}){3}-[0-9A-F]{12}$"_s);
     EXPECT_TRUE(form.match(identifier).hasMatch()) << identifier.toStdString();
     EXPECT_EQ(identifier, machineIdentifier());
