@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QFile>
 #include <QObject>
 #include <QStringList>
 
@@ -13,14 +14,19 @@ public:
     explicit SingleInstance(QObject* parent = nullptr);
 
     // False: another client runs and has taken the files (absolute paths or
-    // URLs) or the desktop file's action over; this one should end. Without a
-    // session bus each start is the first.
+    // URLs) or the desktop file's action over; this one should end. So it should
+    // when another one runs that can't be reached, which standard error tells.
     [[nodiscard]] bool claim(const QStringList& files, const QString& actionName = {});
 
 signals:
     void activated();                                // show yourself
     void openRequested(const QStringList& files);    // local paths or URLs
     void actionRequested(const QString& actionName); // an action of the desktop file
+
+private:
+    bool lock(); // the user's data, for this client
+
+    QFile lock_;
 };
 
 } // namespace platform

@@ -5,6 +5,7 @@
 #include <QCoreApplication>
 #include <QDBusAbstractAdaptor>
 #include <QDBusConnection>
+#include <QDBusConnectionInterface>
 #include <QDBusMessage>
 #include <QDBusObjectPath>
 #include <QElapsedTimer>
@@ -177,7 +178,9 @@ MediaRemote::MediaRemote(QObject* parent) : QObject(parent), d_(std::make_unique
     d_->player = new MediaRemotePlayer(this);
     auto bus = QDBusConnection::sessionBus();
     bus.registerObject(objectPath, this);
-    bus.registerService(u"org.mpris.MediaPlayer2."_s + QCoreApplication::applicationName());
+    if (bus.isConnected()) // a client that is ending may still have the name
+        bus.interface()->registerService(u"org.mpris.MediaPlayer2."_s + QCoreApplication::applicationName(),
+                                         QDBusConnectionInterface::QueueService);
 }
 
 MediaRemote::~MediaRemote() = default;

@@ -9,12 +9,14 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDBusConnection>
+#include <QDBusConnectionInterface>
 #include <QDBusMessage>
 #include <QDBusVariant>
-#include <QProcess>
 #include <QDir>
+#include <QProcess>
 #include <QRegularExpression>
 #include <QSignalSpy>
+#include <QTest>
 #include <QTimer>
 #include <QWidget>
 #include <csignal>
@@ -24,8 +26,6 @@ using namespace Qt::StringLiterals;
 
 using namespace platform;
 
-TEST(Desktop, IdentifiesTheMachineWithoutTellingItsName) {
-    const auto identifier = machineIdentifier();
 TEST(Desktop, ClosesTheClientsFoldersToOtherUsers) {
     constexpr auto owner = QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner;
     for (const QString& folder : {paths::clientApplicationSupport(), paths::preferences(), paths::caches()}) {
@@ -37,6 +37,8 @@ TEST(Desktop, ClosesTheClientsFoldersToOtherUsers) {
     }
 }
 
+TEST(Desktop, IdentifiesTheMachineWithoutTellingItsName) {
+    const auto identifier = machineIdentifier();
     static const QRegularExpression form(u"^[0-9A-F]{8}(-[0-9A-F]{4}){3}-[0-9A-F]{12}$"_s);
     EXPECT_TRUE(form.match(identifier).hasMatch()) << identifier.toStdString();
     EXPECT_EQ(identifier, machineIdentifier());
@@ -109,6 +111,36 @@ TEST(Desktop, HandsTheFilesOfASecondStartToTheFirst) {
     ASSERT_EQ(action.size(), 1);
     EXPECT_EQ(action[0][0].toString(), u"playNext"_s);
     QDBusConnection::sessionBus().unregisterService(paths::bundleIdentifier());
+}
+
+TEST(Desktop, TakesTheNameOfAClientThatIsEnding) {
+    auto ending = QDBusConnection::connectToBus(QDBusConnection::SessionBus, u"ending"_s);
+    ASSERT_TRUE(ending.registerService(paths::bundleIdentifier())); // answers no call any more
+    SingleInstance next;
+    EXPECT_TRUE(next.claim({}));
+    ending.unregisterService(paths::bundleIdentifier());
+    const auto bus = QDBusConnection::sessionBus();
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        return bus.interface()->serviceOwner(paths::bundleIdentifier()).value() == bus.baseService();
+    }));
+    bus.interface()->unregisterService(paths::bundleIdentifier());
+}
+
+TEST(Desktop, RunsOnceWithoutASessionBusToo) {
+    paths::makePrivate();
+    auto environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(u"DBUS_SESSION_BUS_ADDRESS"_s, u"unix:path=/nowhere"_s);
+    QProcess first, second;
+    for (QProcess* const process : {&first, &second})
+        process->setProcessEnvironment(environment);
+    first.start(QStringLiteral(SECOND_START), QStringList());
+    ASSERT_TRUE(first.waitForReadyRead());
+    second.start(QStringLiteral(SECOND_START), QStringList());
+    ASSERT_TRUE(second.waitForFinished());
+    EXPECT_EQ(second.exitCode(), 10);
+    EXPECT_FALSE(second.readAllStandardError().isEmpty());
+    first.terminate();
+    EXPECT_TRUE(first.waitForFinished());
 }
 
 TEST(Desktop, SavesWhenItIsTerminated) {
