@@ -39,7 +39,8 @@ KeySymbol symbolOf(Qt::Key key) {
 class Keyboard : public QObject {
 public:
     struct Grab {
-        xcb_keycode_t code;
+        KeySymbol symbol;
+        xcb_keycode_t code; // 0: the present layout has no such key
         uint16_t modifiers;
         std::function<void()> released;
     };
@@ -68,6 +69,14 @@ public:
         own(xcb_xkb_per_client_flags_reply(
             x11_, xcb_xkb_per_client_flags(x11_, XCB_XKB_ID_USE_CORE_KBD, repeats, repeats, 0, 0, 0),
             nullptr));
+        // Who uses this extension hears of another layout only through it.
+        constexpr uint16_t symbols = XCB_XKB_MAP_PART_KEY_SYMS | XCB_XKB_MAP_PART_MODIFIER_MAP;
+        xcb_xkb_select_events(x11_, XCB_XKB_ID_USE_CORE_KBD,
+                              XCB_XKB_EVENT_TYPE_NEW_KEYBOARD_NOTIFY | XCB_XKB_EVENT_TYPE_MAP_NOTIFY, 0,
+                              XCB_XKB_EVENT_TYPE_NEW_KEYBOARD_NOTIFY, symbols, symbols, nullptr);
+        if (const auto* const extension = xcb_get_extension_data(x11_, &xcb_xkb_id); extension->present)
+            keyboardChanged_ = extension->first_event;
+        xcb_flush(x11_);
         notifier_ = std::make_unique<QSocketNotifier>(xcb_get_file_descriptor(x11_), QSocketNotifier::Read);
         connect(notifier_.get(), &QSocketNotifier::activated, this, &Keyboard::takeEvents);
     }
@@ -78,10 +87,8 @@ public:
     }
 
     Grab* grab(QKeyCombination keys, std::function<void()> released) {
-        const xcb_keycode_t code = codeOf(symbolOf(keys.key()));
-        // Code 0 would stand for every key.
-        if (code == 0)
-            return nullptr;
+        const KeySymbol symbol = symbolOf(keys.key());
+        const xcb_keycode_t code = codeOf(symbol);
         uint16_t modifiers = 0;
         for (const auto& [modifier, mask] : {std::pair(Qt::ShiftModifier, XCB_MOD_MASK_SHIFT),
                                              {Qt::ControlModifier, XCB_MOD_MASK_CONTROL},
@@ -89,24 +96,9 @@ public:
                                              {Qt::MetaModifier, XCB_MOD_MASK_4}})
             if (keys.keyboardModifiers() & modifier)
                 modifiers |= uint16_t(mask);
-        // The display lets one client have a combination twice, and takes both away at once.
-        const auto isSame = [&](const auto& grab) {
-            return grab->code == code && grab->modifiers == modifiers;
-        };
-        if (std::ranges::any_of(grabs_, isSame))
+        if (!take(code, modifiers))
             return nullptr;
-        std::vector<xcb_void_cookie_t> requests;
-        for (const uint16_t locks : lockStates_)
-            requests.push_back(xcb_grab_key_checked(x11_, 0, root_, modifiers | locks, code,
-                                                    XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC));
-        bool refused = false;
-        for (const auto request : requests)
-            refused |= own(xcb_request_check(x11_, request)) != nullptr;
-        if (refused) {
-            letGo(code, modifiers);
-            return nullptr;
-        }
-        grabs_.push_back(std::make_unique<Grab>(code, modifiers, std::move(released)));
+        grabs_.push_back(std::make_unique<Grab>(symbol, code, modifiers, std::move(released)));
         return grabs_.back().get();
     }
 
@@ -118,6 +110,38 @@ public:
     }
 
 private:
+    bool take(xcb_keycode_t code, uint16_t modifiers) {
+        // Code 0 would stand for every key.
+        if (code == 0)
+            return false;
+        // The display lets one client have a combination twice, and takes both away at once.
+        const auto isSame = [&](const auto& grab) {
+            return grab->code == code && grab->modifiers == modifiers;
+        };
+        if (std::ranges::any_of(grabs_, isSame))
+            return false;
+        std::vector<xcb_void_cookie_t> requests;
+        for (const uint16_t locks : lockStates_)
+            requests.push_back(xcb_grab_key_checked(x11_, 0, root_, modifiers | locks, code,
+                                                    XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC));
+        bool refused = false;
+        for (const auto request : requests)
+            refused |= own(xcb_request_check(x11_, request)) != nullptr;
+        if (refused)
+            letGo(code, modifiers);
+        return !refused;
+    }
+
+    // The keys stay with their letters when the layout changes.
+    void followMapping() {
+        for (const auto& grab : grabs_)
+            letGo(std::exchange(grab->code, 0), grab->modifiers);
+        readMapping();
+        for (const auto& grab : grabs_)
+            if (const xcb_keycode_t code = codeOf(grab->symbol); take(code, grab->modifiers))
+                grab->code = code;
+    }
+
     void readMapping() {
         const xcb_setup_t* const setup = xcb_get_setup(x11_);
         firstCode_ = setup->min_keycode;
@@ -129,6 +153,7 @@ private:
             symbols_.assign(symbols, symbols + xcb_get_keyboard_mapping_keysyms_length(mapping.get()));
             symbolsPerCode_ = mapping->keysyms_per_keycode;
         }
+        lockStates_.clear();
         uint16_t locks[] = {XCB_MOD_MASK_LOCK, 0, 0};
         const auto modifiers =
             own(xcb_get_modifier_mapping_reply(x11_, xcb_get_modifier_mapping(x11_), nullptr));
@@ -159,9 +184,12 @@ private:
     }
 
     void letGo(xcb_keycode_t code, uint16_t modifiers) {
+        if (code == 0)
+            return;
         for (const uint16_t locks : lockStates_)
             xcb_ungrab_key(x11_, code, root_, modifiers | locks);
-        xcb_flush(x11_);
+        // Others may have them from here on: the display has to have done it.
+        own(xcb_get_input_focus_reply(x11_, xcb_get_input_focus(x11_), nullptr));
     }
 
     void takeEvents() {
@@ -180,6 +208,8 @@ private:
             } else if (type == XCB_KEY_RELEASE && held_ && held_->code == key.detail) {
                 const auto released = std::exchange(held_, nullptr)->released;
                 released();
+            } else if (type == keyboardChanged_) {
+                followMapping();
             }
         }
         if (xcb_connection_has_error(x11_))
@@ -189,6 +219,7 @@ private:
     xcb_connection_t* const x11_;
     bool isThere_ = false;
     xcb_window_t root_ = 0;
+    int keyboardChanged_ = -1; // the event's type
     xcb_keycode_t firstCode_ = 8;
     std::vector<KeySymbol> symbols_;
     size_t symbolsPerCode_ = 0;

@@ -19,7 +19,7 @@ using platform::grabGlobalHotKey;
 
 namespace {
 
-constexpr xcb_keycode_t control = 37, super = 133, numLock = 77, right = 114, a = 38;
+constexpr xcb_keycode_t control = 37, alt = 64, super = 133, numLock = 77, right = 114, q = 24, a = 38;
 
 // Another application, which has the keyboard, and the hands on it.
 class OtherApplication {
@@ -47,6 +47,20 @@ public:
             press(key);
         for (const auto key : keys)
             release(key);
+    }
+
+    // Each key gets what the other one gave.
+    void exchange(xcb_keycode_t one, xcb_keycode_t other) {
+        const auto symbolsOf = [this](xcb_keycode_t key) {
+            return std::unique_ptr<xcb_get_keyboard_mapping_reply_t, decltype(&std::free)>(
+                xcb_get_keyboard_mapping_reply(x11_, xcb_get_keyboard_mapping(x11_, key, 1), nullptr),
+                &std::free);
+        };
+        const auto ofOne = symbolsOf(one), ofOther = symbolsOf(other);
+        for (const auto& [key, symbols] : {std::pair(one, ofOther.get()), {other, ofOne.get()}})
+            xcb_change_keyboard_mapping(x11_, 1, key, symbols->keysyms_per_keycode,
+                                        xcb_get_keyboard_mapping_keysyms(symbols));
+        settle();
     }
 
     // How often it got this key since the last question.
@@ -171,6 +185,23 @@ TEST(GlobalHotKeys, ActOnceWhenLetGoWhateverHasTheKeyboard) {
     QTest::qWait(50);
     EXPECT_EQ(next, 2);
     EXPECT_EQ(other.got(right), 1);
+}
+
+TEST(GlobalHotKeys, KeepTheirLettersWhenTheLayoutChanges) {
+    OtherApplication other;
+    int next = 0;
+    const auto hotKey =
+        grabGlobalHotKey(Qt::ControlModifier | Qt::AltModifier | Qt::Key_A, "next", [&] { ++next; });
+    ASSERT_TRUE(hotKey);
+    other.exchange(a, q);
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        other.tap({control, alt, q});
+        return next > 0;
+    }));
+    other.got(a);
+    other.tap({control, alt, a});
+    EXPECT_EQ(other.got(a), 1);
+    other.exchange(a, q);
 }
 
 TEST(GlobalHotKeys, AreRefusedWhenTakenOrNotOnTheKeyboard) {
