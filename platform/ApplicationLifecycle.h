@@ -10,6 +10,7 @@ class ApplicationLifecycle : public QObject {
     Q_OBJECT
 public:
     static ApplicationLifecycle& instance(); // main thread, after the application object
+    static bool isActive();                  // one of its windows has the keyboard
 
 signals:
     void didBecomeActive();
@@ -18,7 +19,11 @@ signals:
 
 private:
     ApplicationLifecycle();
+    void tellChange();
+    void tellChangeSoon();
     void watchSignals();
+
+    bool wasActive_ = isActive();
 };
 
 } // namespace platform

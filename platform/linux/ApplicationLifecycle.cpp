@@ -1,12 +1,16 @@
 #include "platform/ApplicationLifecycle.h"
 
+#include "platform/MainThread.h"
 #include "platform/UserDefaults.h"
 
 #include <QGuiApplication>
 #include <QSocketNotifier>
+#include <QWindow>
 
 #include <csignal>
 #include <unistd.h>
+
+using namespace std::chrono_literals;
 
 namespace platform {
 
@@ -22,17 +26,37 @@ ApplicationLifecycle& ApplicationLifecycle::instance() {
 }
 
 ApplicationLifecycle::ApplicationLifecycle() : QObject(qApp) {
-    connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
-        if (state == Qt::ApplicationActive)
-            emit didBecomeActive();
-        else if (state == Qt::ApplicationInactive)
-            emit didResignActive();
+    // Qt's own state stays "active", and says nothing, when the active window is closed.
+    connect(qGuiApp, &QGuiApplication::focusWindowChanged, this, [this](const QWindow* window) {
+        tellChange();
+        if (window)
+            connect(window, &QWindow::visibleChanged, this, &ApplicationLifecycle::tellChangeSoon,
+                    Qt::UniqueConnection);
     });
     connect(qApp, &QCoreApplication::aboutToQuit, this, [this] {
         emit willTerminate();
         UserDefaults::standard().synchronize();
     });
     watchSignals();
+}
+
+bool ApplicationLifecycle::isActive() {
+    return QGuiApplication::focusWindow() != nullptr;
+}
+
+void ApplicationLifecycle::tellChange() {
+    const bool isActiveNow = isActive();
+    if (std::exchange(wasActive_, isActiveNow) == isActiveNow)
+        return;
+    if (isActiveNow)
+        emit didBecomeActive();
+    else
+        emit didResignActive();
+}
+
+// After a dialog, the keyboard takes a moment to reach the next window.
+void ApplicationLifecycle::tellChangeSoon() {
+    runOnMainThreadAfter(500ms, this, [this] { tellChange(); });
 }
 
 void ApplicationLifecycle::watchSignals() {

@@ -450,7 +450,7 @@ void LQPlayerService::timerEvent(QTimerEvent* event) {
         playbackDuration_ = played;
         LQStatistics::commitEvent(u"player-lag"_s,
                                   {{u"delay"_s, delay},
-                                   {u"bg"_s, int(QApplication::applicationState() != Qt::ApplicationActive)},
+                                   {u"bg"_s, int(!platform::ApplicationLifecycle::isActive())},
                                    {u"play"_s, isPlaying_},
                                    {u"noSleep"_s, LQGlobalConfiguration::preventSleepWhenPlaying()},
                                    {u"outPause"_s, LQGlobalConfiguration::enablePauseWhenHeadphoneOut()}});

@@ -2,9 +2,8 @@
 
 #include "Player/Service/LQPlayerService.h"
 #include "Settings/LQGlobalConfiguration.h"
+#include "platform/ApplicationLifecycle.h"
 #include "platform/MainThread.h"
-
-#include <QGuiApplication>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -22,8 +21,8 @@ SongChangeNotice::SongChangeNotice(QObject* parent) : QObject(parent) {
 void SongChangeNotice::songDidChange(const LQSimpleSongVM& song, const QImage& cover) {
     const bool isSame = song.isSameSong(lastSong_); // its preparation has ended
     lastSong_ = song;
-    if (isSame || QGuiApplication::applicationState() == Qt::ApplicationActive ||
-        !LQGlobalConfiguration::noticeOnPlay() || !LQPlayerService::sharedInstance().didStartPlay())
+    if (isSame || platform::ApplicationLifecycle::isActive() || !LQGlobalConfiguration::noticeOnPlay() ||
+        !LQPlayerService::sharedInstance().didStartPlay())
         return;
     notification_.deliver(
         {song.songName, u"%1 - %2"_s.arg(song.artistName, song.songName), cover, u"下一首"_s});

@@ -1,5 +1,6 @@
 #include "PlayerViews/PlayBar/SongChangeNotice.h"
 #include "../../Features/Player/Service/PlayerFixture.h"
+#include "platform/ApplicationLifecycle.h"
 
 #include <QDBusArgument>
 #include <QDBusConnection>
@@ -65,8 +66,10 @@ TEST_F(SongChangeNoticeTest, TellsWhoeverIsElsewhereAndOffersTheNextSong) {
     QTest::qWait(100);
     EXPECT_EQ(desktop.shown.size(), 0); // in front
 
-    window.hide();
-    ASSERT_TRUE(QTest::qWaitFor([] { return QGuiApplication::applicationState() != Qt::ApplicationActive; }));
+    QSignalSpy left(&platform::ApplicationLifecycle::instance(),
+                    &platform::ApplicationLifecycle::didResignActive);
+    window.close(); // the music goes on
+    ASSERT_TRUE(left.wait());
     notice.songDidChange(song, cover); // its preparation has ended
     song.songId = "1002";
     notice.songDidChange(song, cover);
