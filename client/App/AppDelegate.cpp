@@ -88,6 +88,8 @@ AppDelegate::AppDelegate() : miniMode_(window_, [this] { return makeMiniPlayer()
         for (const auto& task : std::exchange(afterFirstPaint_, {}))
             task();
     });
+        // Once the desktop has put it back.
+        platform::runOnMainThreadAfter(500ms, this, [this] { miniMode_.bringWithinReach(window_); });
 }
 
 AppDelegate::~AppDelegate() {

@@ -21,11 +21,12 @@ bool MiniMode::isWithinReach(const QRect& window, const QList<QRect>& screens) {
     });
 }
 
-void MiniMode::bringUp(QWidget& window) {
-    window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
-    window.show();
-    window.raise();
-    window.activateWindow();
+void MiniMode::bringWithinReach(QWidget& window) const {
+    QList<QRect> screens;
+    for (const QScreen* const screen : QGuiApplication::screens())
+        screens << screen->geometry();
+    if (!isWithinReach(window.geometry(), screens))
+        window.move(mainWindow_.screen()->availableGeometry().center() - window.rect().center());
 }
 
 QWidget& MiniMode::currentWindow() const {
@@ -33,7 +34,12 @@ QWidget& MiniMode::currentWindow() const {
 }
 
 void MiniMode::showCurrentWindow() {
-    bringUp(currentWindow());
+    QWidget& window = currentWindow();
+    bringWithinReach(window);
+    window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
+    window.show();
+    window.raise();
+    window.activateWindow();
 }
 
 void MiniMode::enterOrExit(bool hasSong) {
@@ -52,11 +58,6 @@ void MiniMode::enterOrExit(bool hasSong) {
         miniWindow_->setContentView(makeMiniPlayer_());
         miniWindow_->centerOn(nullptr);
     }
-    QList<QRect> screens;
-    for (const QScreen* const screen : QGuiApplication::screens())
-        screens << screen->geometry();
-    if (!isWithinReach(miniWindow_->geometry(), screens))
-        miniWindow_->move(mainWindow_.screen()->availableGeometry().center() - miniWindow_->rect().center());
     mainWindow_.hide();
     on_ = true;
     showCurrentWindow();

@@ -23,10 +23,9 @@ public:
 
     // Half of the window, both ways, has to be on one screen.
     static bool isWithinReach(const QRect& window, const QList<QRect>& screens);
+    void bringWithinReach(QWidget& window) const; // its screen may have gone
 
 private:
-    void bringUp(QWidget& window);
-
     QWidget& mainWindow_;
     const std::function<QWidget*()> makeMiniPlayer_;
     std::unique_ptr<LQWindow> miniWindow_;

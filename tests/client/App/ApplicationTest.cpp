@@ -361,3 +361,6 @@ TEST(MiniModeTest, AWindowIsWithinReachWhenHalfOfItIsOnOneScreen) {
     for (const auto& [window, within] : cases)
         EXPECT_EQ(MiniMode::isWithinReach(window, screens), within) << window.x() << ' ' << window.y();
 }
+    app.window().move(5000, 0); // on a screen that has gone
+    app.showCurrentWindow();
+    EXPECT_TRUE(app.window().screen()->geometry().contains(app.window().geometry()));
