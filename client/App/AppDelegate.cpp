@@ -3,6 +3,7 @@
 #include "Account/LQAccount.h"
 #include "Account/LQUser.h"
 #include "Base/Core/LQLogFactory.h"
+#include "Desktop/MenuBar/LQTraySupport.h"
 #include "Library/LocalMusic/LQLocalSongManager.h"
 #include "Lyrics/Desktop/LQLyric.h"
 #include "Main/NavigationBar/LQNavigationVC.h"
@@ -67,11 +68,15 @@ AppDelegate::AppDelegate() : miniMode_(window_, [this] { return makeMiniPlayer()
     connect(&window_, &LQMainWindow::closed, this, &AppDelegate::quitUnlessNeeded);
     connect(&platform::ApplicationLifecycle::instance(), &platform::ApplicationLifecycle::didResignActive,
             this, [] { UVFSCacheManager::sharedManager().trimInBackground(); });
+    silence_.setSingleShot(true);
+    connect(&silence_, &QTimer::timeout, this, &AppDelegate::quitUnlessNeeded);
     platform::NotificationCenter::defaultCenter().addObserver(
         this, LQPlayerStatusChangedNotification, [this](const auto&) {
             // Between two songs the player stops as well.
             if (player().playState() == LQPlayerService::Stopped)
-                platform::runOnMainThreadAfter(10s, this, [this] { quitUnlessNeeded(); });
+                silence_.start(10s);
+            else
+                silence_.stop();
         });
     connect(&window_, &LQMainWindow::willEnterFullScreen, this, [this] {
         container_->closePanels();
@@ -229,9 +234,11 @@ void AppDelegate::showMainWindow() {
     showCurrentWindow();
 }
 
-// The music goes on without a window; there's nothing else to stay for.
+// Without a window the music goes on, and the menu bar leads back. With neither,
+// there's nothing to stay for.
 void AppDelegate::quitUnlessNeeded() {
-    if (!window_.isVisible() && !miniMode_.isVisible() && !player().isPlaying())
+    if (!window_.isVisible() && !miniMode_.isVisible() && !player().isPlaying() &&
+        !LQTraySupport::sharedInstance().strip())
         QApplication::quit();
 }
 

@@ -6,6 +6,8 @@
 #include "RemoteCommands.h"
 #include "SettingsPage/UpdateChecker.h"
 
+#include <QTimer>
+
 class LQMainContainerVC;
 class LQMenuVC;
 class LQMenuViewModel;
@@ -68,3 +70,5 @@ private:
     QPointer<QWidget> settingsPage_; // the pages' container owns it
     std::vector<std::function<void()>> afterFirstPaint_;
 };
+    bool painted_ = false;
+    QTimer silence_; // runs from a song's end until something happens to the next one

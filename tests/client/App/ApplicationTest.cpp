@@ -81,6 +81,13 @@ void until(const std::function<bool()>& condition) {
 }
 
 struct ApplicationTest : Test {
+LQMiniModeView* miniPlayer() {
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (auto* const view = window->findChild<LQMiniModeView*>(); view && view->isVisible())
+            return view;
+    return nullptr;
+}
+
     std::shared_ptr<test::ScriptedEngine::Script> engine = std::make_shared<test::ScriptedEngine::Script>();
     struct EmptyQueue { // not what an earlier test has left
         EmptyQueue() { LQPlaylistStorageService::save({.identifier = u"mainlist"_s}); }
@@ -168,6 +175,26 @@ TEST_F(ApplicationTest, TheCloseButtonDoesWhatTheSettingsSay) {
 }
 
 TEST_F(ApplicationTest, TrimsWatchedFoldersWhenTheUserLeavesIt) {
+TEST_F(ApplicationTest, StaysWithoutAWindowWhileTheMenuBarLeadsBack) {
+    AppDelegate app;
+    app.applicationDidFinishLaunching();
+    until([&] { return LQTraySupport::sharedInstance().strip() != nullptr; });
+    playASong();
+    app.enterOrExitMiniMode();
+    player.pause();
+    until([&] { return engine->calls.contains(u"pause"_s); });
+    engine->say(tonvale::player_message::paused);
+    ASSERT_FALSE(player.isPlaying());
+    LQMiniModeView* const mini = miniPlayer();
+    ASSERT_TRUE(mini);
+    QTimer::singleShot(0, &app, [&] {
+        emit mini->closeRequested();
+        EXPECT_FALSE(mini->isVisible());
+        QTimer::singleShot(50ms, &app, [] { QCoreApplication::exit(7); });
+    });
+    EXPECT_EQ(QCoreApplication::exec(), 7); // by nobody else
+}
+
     const QTemporaryDir folder;
     QFile file(folder.filePath("old"));
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
@@ -311,10 +338,7 @@ TEST_F(ApplicationTest, TheMiniWindowTakesTheMainOnesPlaceWhileThereIsASong) {
     playASong();
     app.enterOrExitMiniMode();
     EXPECT_FALSE(app.window().isVisible());
-    LQMiniModeView* mini = nullptr;
-    for (QWidget* const window : QApplication::topLevelWidgets())
-        if (auto* const view = window->findChild<LQMiniModeView*>(); view && view->isVisible())
-            mini = view;
+    LQMiniModeView* const mini = miniPlayer();
     ASSERT_TRUE(mini);
     const auto buttons = mini->findChildren<QAbstractButton*>();
     const auto next = std::ranges::find(buttons, u"下一首"_s, &QAbstractButton::accessibleName);
