@@ -88,13 +88,14 @@ AppDelegate::AppDelegate() : miniMode_(window_, [this] { return makeMiniPlayer()
         window_.setContentView(container_);
         if (player != container_)
             player->deleteLater();
+        // Once the desktop has put it back.
+        platform::runOnMainThreadAfter(500ms, this, [this] { miniMode_.bringWithinReach(window_); });
     });
     connect(&window_, &LQMainWindow::firstPainted, this, [this] {
+        painted_ = true;
         for (const auto& task : std::exchange(afterFirstPaint_, {}))
             task();
     });
-        // Once the desktop has put it back.
-        platform::runOnMainThreadAfter(500ms, this, [this] { miniMode_.bringWithinReach(window_); });
 }
 
 AppDelegate::~AppDelegate() {
@@ -116,7 +117,10 @@ void AppDelegate::applicationDidFinishLaunching() {
 }
 
 void AppDelegate::afterFirstPaint(std::function<void()> task) {
-    afterFirstPaint_.push_back(std::move(task));
+    if (painted_)
+        task();
+    else
+        afterFirstPaint_.push_back(std::move(task));
 }
 
 void AppDelegate::setupMainViewController() {
@@ -256,8 +260,15 @@ void AppDelegate::open(const QStringList& addresses) {
     if (files.isEmpty() && links.isEmpty())
         return;
     showCurrentWindow();
-    for (const QString& link : links)
-        LQShell::sharedInstance().exec(link);
+    // The first page opens after the first paint, and would take a linked page's place.
+    if (!links.isEmpty())
+        afterFirstPaint([this, links] {
+            for (const QString& link : links) {
+                if (QUrl(link).host() != "song"_L1) // which only plays
+                    showPages();
+                LQShell::sharedInstance().exec(link);
+            }
+        });
     if (files.size() != 1)
         files.removeIf([](const QString& path) { return QFileInfo(path).isDir(); });
     if (files.isEmpty())
@@ -287,6 +298,15 @@ void AppDelegate::performDockAction(const QString& name) {
         PlayerActions::playPrevious(source);
     else if (name == "playNext"_L1)
         PlayerActions::playNext(source);
+}
+
+void AppDelegate::showPages() {
+    if (miniMode_.isOn())
+        enterOrExitMiniMode();
+    if (window_.isFullScreen())
+        window_.setWindowState(window_.windowState() & ~Qt::WindowFullScreen);
+    if (container_->immersivePlayerPresented())
+        container_->showOrHiddenImmersivePlayerVC();
 }
 
 void AppDelegate::showSettings(const QString& control) {
@@ -338,8 +358,16 @@ std::vector<MenuRow> AppDelegate::menuRows() {
         {named(u"减小音量"), plain(PlayerActions::volumeDown), {}, u"player.volume-down"_s, 5, {}, true},
         {favoriteTitle, favorite, {}, u"player.like"_s, 6, u"喜欢歌曲"_s},
         separator,
-        {named(u"搜索"), plain([] { LQSearch::sharedModule().active(); }), QKeySequence::Find},
-        {fullScreen, plain([this] { window_.setWindowState(window_.windowState() ^ Qt::WindowFullScreen); }),
+        {named(u"搜索"), plain([this] {
+             showPages();
+             LQSearch::sharedModule().active();
+         }),
+         QKeySequence::Find},
+        {fullScreen, plain([this] {
+             if (miniMode_.isOn())
+                 enterOrExitMiniMode();
+             window_.setWindowState(window_.windowState() ^ Qt::WindowFullScreen);
+         }),
          QKeySequence(Qt::Key_F11)},
         {miniMode, plain([this] { enterOrExitMiniMode(); }), {}, u"window.minimode"_s, 8, u"迷你模式"_s},
         {named(u"桌面歌词"), plain(LQLyric::toggleDesktopLyricWindow), {}, u"player.lyrics"_s, 7},

@@ -48,7 +48,7 @@ public:
     // Makes the main window's content.
     void setupMainViewController();
     // The page engine takes longer to load than all the rest: this runs once the
-    // window can be seen.
+    // window can be seen, or at once when it could be already.
     void afterFirstPaint(std::function<void()> task);
 
 private:
@@ -57,6 +57,7 @@ private:
     QWidget* makeMiniPlayer();
     std::vector<MenuRow> menuRows();
     QWidget& settingsPage();
+    void showPages(); // in place of the players that hide them
     void showSettings(const QString& control);
     void quitUnlessNeeded();
 
@@ -69,6 +70,6 @@ private:
     MainMenu* mainMenu_ = nullptr;
     QPointer<QWidget> settingsPage_; // the pages' container owns it
     std::vector<std::function<void()>> afterFirstPaint_;
-};
     bool painted_ = false;
     QTimer silence_; // runs from a song's end until something happens to the next one
+};

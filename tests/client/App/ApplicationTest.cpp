@@ -10,6 +10,7 @@
 #include "Library/LocalMusic/LQLocalSongManager.h"
 #include "Main/Sidebar/LQMenuItemCell.h"
 #include "Main/Sidebar/LQMenuViewModel.h"
+#include "Main/Window/LQMainContainerVC.h"
 #include "Pages/LQWebContainerFactory.h"
 #include "Player/AudioPlayer/LQAudioListPlayer.h"
 #include "Player/NowPlaying/LQNowPlayingInfoUpdater.h"
@@ -80,7 +81,6 @@ void until(const std::function<bool()>& condition) {
     EXPECT_TRUE(condition());
 }
 
-struct ApplicationTest : Test {
 LQMiniModeView* miniPlayer() {
     for (QWidget* const window : QApplication::topLevelWidgets())
         if (auto* const view = window->findChild<LQMiniModeView*>(); view && view->isVisible())
@@ -88,6 +88,7 @@ LQMiniModeView* miniPlayer() {
     return nullptr;
 }
 
+struct ApplicationTest : Test {
     std::shared_ptr<test::ScriptedEngine::Script> engine = std::make_shared<test::ScriptedEngine::Script>();
     struct EmptyQueue { // not what an earlier test has left
         EmptyQueue() { LQPlaylistStorageService::save({.identifier = u"mainlist"_s}); }
@@ -174,7 +175,6 @@ TEST_F(ApplicationTest, TheCloseButtonDoesWhatTheSettingsSay) {
     EXPECT_FALSE(app.window().isVisible());
 }
 
-TEST_F(ApplicationTest, TrimsWatchedFoldersWhenTheUserLeavesIt) {
 TEST_F(ApplicationTest, StaysWithoutAWindowWhileTheMenuBarLeadsBack) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
@@ -195,6 +195,7 @@ TEST_F(ApplicationTest, StaysWithoutAWindowWhileTheMenuBarLeadsBack) {
     EXPECT_EQ(QCoreApplication::exec(), 7); // by nobody else
 }
 
+TEST_F(ApplicationTest, TrimsWatchedFoldersWhenTheUserLeavesIt) {
     const QTemporaryDir folder;
     QFile file(folder.filePath("old"));
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
@@ -217,6 +218,7 @@ TEST_F(ApplicationTest, OpensFilesFoldersAndLinks) {
     shell.setEnableRecordExecuteLog(true);
     const auto before = shell.exportExecuteLog().size();
     AppDelegate app;
+    app.applicationDidFinishLaunching();
     const struct {
         QStringList addresses;
         qsizetype songs;     // in the library afterwards
@@ -255,6 +257,49 @@ TEST_F(ApplicationTest, OpensFilesFoldersAndLinks) {
     app.open({folder.filePath("b.mp3")});
     until([&] { return player.currentSong() && player.currentSong()->songName == "b"_L1; });
     EXPECT_EQ(LQPlaylistManager::sharedInstance().activeList(), queue);
+}
+
+TEST_F(ApplicationTest, ALinkThatStartsTheClientOpensOverTheFirstPage) {
+    auto& shell = LQShell::sharedInstance();
+    shell.setEnableRecordExecuteLog(true);
+    const auto before = shell.exportExecuteLog().size();
+    AppDelegate app;
+    app.applicationDidFinishLaunching();
+    app.open({"pelora://none"});
+    until([&] { return shell.exportExecuteLog().mid(before).contains("pelora://none"); });
+    const auto log = shell.exportExecuteLog().mid(before);
+    EXPECT_TRUE(log.first(log.indexOf("pelora://none")).contains("lqcommand://tab"));
+}
+
+TEST_F(ApplicationTest, PagesComeIntoSightForASearchAndForALink) {
+    AppDelegate app;
+    app.applicationDidFinishLaunching();
+    playASong();
+    LQMainContainerVC& pages = app.container();
+    const std::function<void()> players[] = {
+        [&] { app.enterOrExitMiniMode(); },
+        [&] { app.window().showFullScreen(); },
+        [&] { pages.showOrHiddenImmersivePlayerVC(); },
+    };
+    const std::function<void()> ways[] = {
+        [&] {
+            QWidget* const window = QApplication::activeWindow();
+            ASSERT_TRUE(window);
+            QTest::keyClick(window->windowHandle(), Qt::Key_F, Qt::ControlModifier);
+        },
+        [&] { app.open({"pelora://none"}); },
+    };
+    const auto inSight = [&] { return pages.isVisible() && !pages.immersivePlayerPresented(); };
+    for (const auto& showPlayer : players)
+        for (const auto& askForPages : ways) {
+            until(inSight);
+            wait(500ms); // the immersive player moves
+            showPlayer();
+            until([&] { return !inSight() && QApplication::activeWindow(); });
+            wait(500ms);
+            askForPages();
+            until(inSight);
+        }
 }
 
 TEST_F(ApplicationTest, VolumeStopsAtItsEnds) {
@@ -353,11 +398,18 @@ TEST_F(ApplicationTest, TheMiniWindowTakesTheMainOnesPlaceWhileThereIsASong) {
     QTest::keyClick(mini->window()->windowHandle(), Qt::Key_S, Qt::ControlModifier);
     EXPECT_TRUE(app.window().isVisible());
     app.enterOrExitMiniMode();
+    QTest::keyClick(mini->window()->windowHandle(), Qt::Key_F11);
+    EXPECT_TRUE(app.window().isVisible() && app.window().isFullScreen());
+    app.window().showNormal();
+    app.enterOrExitMiniMode();
     (*close)->click(); // the music goes on without a window
     EXPECT_FALSE(mini->isVisible());
     app.showMainWindow(); // as a second start does
     EXPECT_TRUE(app.window().isVisible());
     EXPECT_FALSE(mini->isVisible());
+    app.window().move(5000, 0); // on a screen that has gone
+    app.showCurrentWindow();
+    EXPECT_TRUE(app.window().screen()->geometry().contains(app.window().geometry()));
 }
 
 TEST_F(ApplicationTest, FullScreenShowsThePlayerAndBringsTheWindowBack) {
@@ -385,6 +437,3 @@ TEST(MiniModeTest, AWindowIsWithinReachWhenHalfOfItIsOnOneScreen) {
     for (const auto& [window, within] : cases)
         EXPECT_EQ(MiniMode::isWithinReach(window, screens), within) << window.x() << ' ' << window.y();
 }
-    app.window().move(5000, 0); // on a screen that has gone
-    app.showCurrentWindow();
-    EXPECT_TRUE(app.window().screen()->geometry().contains(app.window().geometry()));
