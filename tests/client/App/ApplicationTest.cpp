@@ -175,26 +175,6 @@ TEST_F(ApplicationTest, TheCloseButtonDoesWhatTheSettingsSay) {
     EXPECT_FALSE(app.window().isVisible());
 }
 
-TEST_F(ApplicationTest, StaysWithoutAWindowWhileTheMenuBarLeadsBack) {
-    AppDelegate app;
-    app.applicationDidFinishLaunching();
-    until([&] { return LQTraySupport::sharedInstance().strip() != nullptr; });
-    playASong();
-    app.enterOrExitMiniMode();
-    player.pause();
-    until([&] { return engine->calls.contains(u"pause"_s); });
-    engine->say(tonvale::player_message::paused);
-    ASSERT_FALSE(player.isPlaying());
-    LQMiniModeView* const mini = miniPlayer();
-    ASSERT_TRUE(mini);
-    QTimer::singleShot(0, &app, [&] {
-        emit mini->closeRequested();
-        EXPECT_FALSE(mini->isVisible());
-        QTimer::singleShot(50ms, &app, [] { QCoreApplication::exit(7); });
-    });
-    EXPECT_EQ(QCoreApplication::exec(), 7); // by nobody else
-}
-
 TEST_F(ApplicationTest, TrimsWatchedFoldersWhenTheUserLeavesIt) {
     const QTemporaryDir folder;
     QFile file(folder.filePath("old"));
@@ -425,6 +405,27 @@ TEST_F(ApplicationTest, FullScreenShowsThePlayerAndBringsTheWindowBack) {
         until([&] { return app.window().contentView() == content; });
     }
     until([&] { return app.window().findChildren<LQFullScreenModeVC*>().isEmpty(); });
+}
+
+// The last one here: when the event loop returns, the services take it for the application's end.
+TEST_F(ApplicationTest, StaysWithoutAWindowWhileTheMenuBarLeadsBack) {
+    AppDelegate app;
+    app.applicationDidFinishLaunching();
+    until([&] { return LQTraySupport::sharedInstance().strip() != nullptr; });
+    playASong();
+    app.enterOrExitMiniMode();
+    player.pause();
+    until([&] { return engine->calls.contains(u"pause"_s); });
+    engine->say(tonvale::player_message::paused);
+    ASSERT_FALSE(player.isPlaying());
+    LQMiniModeView* const mini = miniPlayer();
+    ASSERT_TRUE(mini);
+    QTimer::singleShot(0, &app, [&] {
+        emit mini->closeRequested();
+        EXPECT_FALSE(mini->isVisible());
+        QTimer::singleShot(50ms, &app, [] { QCoreApplication::exit(7); });
+    });
+    EXPECT_EQ(QCoreApplication::exec(), 7); // by nobody else
 }
 
 TEST(MiniModeTest, AWindowIsWithinReachWhenHalfOfItIsOnOneScreen) {
