@@ -138,7 +138,8 @@ QString VNRestSendService::sessionText() const {
         u"Unknown"_s,
         configuration_.channel,
         configuration_.appkey,
-        configuration_.appVersion,
+        configuration_.appVersion.isNull() ? QCoreApplication::applicationVersion()
+                                           : configuration_.appVersion,
         none,
         configuration_.usernick,
         none,

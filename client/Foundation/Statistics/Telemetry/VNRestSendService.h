@@ -9,7 +9,7 @@
 // Who sends, as every package says.
 struct VNRestConfiguration {
     QString appkey;
-    QString appVersion;
+    QString appVersion; // null: the application's
     QString channel;
     QString usernick;
 };

@@ -116,11 +116,13 @@ TEST_F(Reports, AreSentOnceTheServiceTakesThem) {
 }
 
 TEST_F(Reports, OtherEventsAreSentInTheBackground) {
+    QCoreApplication::setApplicationVersion("7.0.6");
     VNRestSendService::shareInstance().configBasicParamWithVNConfiguration(
         {.appkey = "20000001", .appVersion = {}, .channel = {}, .usernick = {}});
     VNRestSendService::shareInstance().sendLogAsync({.page = {}, .id = 7});
     ASSERT_TRUE(QTest::qWaitFor([&] { return !telemetry.events().empty(); }));
     EXPECT_EQ(telemetry.events()[0].trace.mid(2, 2), QStringList({"ZK", "7"}));
+    EXPECT_EQ(telemetry.events()[0].session[13], "7.0.6");
     EXPECT_EQ(VNRestSendService::shareInstance().obtainConfiguration()->appkey, "20000001");
 
     const QUrl url(QString::fromStdString(service_.baseUrl() + "/rest/ur?other"));
