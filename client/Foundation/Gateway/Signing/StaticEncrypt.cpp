@@ -45,10 +45,9 @@ Result Decrypt(const QByteArray& keyName, KeyType type, const QByteArray& cipher
         return key;
     QByteArray bytes = cipher;
     if (input == Form::Base64) {
-        const auto decoded = QByteArray::fromBase64Encoding(cipher, QByteArray::AbortOnBase64DecodingErrors);
-        if (!decoded)
+        bytes = QByteArray::fromBase64(cipher); // which may be broken into lines
+        if (bytes.isEmpty())
             return {{}, Error::InputNotBase64};
-        bytes = *decoded;
     }
     const auto plain = type == KeyType::Cbc ? aes::decryptCbc(bytes, key.data, key.data)
                                             : aes::decryptEcb(bytes, filledUp(key.data));

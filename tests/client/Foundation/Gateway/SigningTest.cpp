@@ -54,6 +54,8 @@ TEST(StaticEncrypt, DecryptsWhatItEncrypts) {
             EXPECT_EQ(cipher.data.size(), form == Form::Bytes ? 16 : 24);
             EXPECT_EQ(Decrypt("key01", type, cipher.data, form).data, plain);
         }
+        const QByteArray lines = Encrypt("key01", type, plain, Form::Base64).data.insert(12, "\r\n");
+        EXPECT_EQ(Decrypt("key01", type, lines, Form::Base64).data, plain);
         EXPECT_EQ(Decrypt("key01", type, "damaged").error, Error::CipherFailed);
     }
     EXPECT_EQ(Encrypt("key02", KeyType::Cbc, plain).error, Error::UnknownKey);
