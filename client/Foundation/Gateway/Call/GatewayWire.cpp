@@ -106,9 +106,11 @@ Draft draft(const WexoExtRequest& request, const Sending& sending, const VNSDKCo
         add("x-uid", configuration.uid().toUtf8());
     add("x-unitinfo", units.prefix(account.userId()).toUtf8());
     add("x-zkdid", configuration.zkdid().toUtf8());
-    add("x-features",
-        QByteArray::number(configuration.features() |
-                           (sending.resent || request.priority ? VNSDKConfiguration::priority : 0)));
+    const QByteArray ownFeatures = draft.headers.value("x-features"); // a call with its own has priority
+    const bool priority = sending.resent || request.priority || !ownFeatures.isEmpty();
+    const quint64 features = ownFeatures.isEmpty() ? configuration.features() : ownFeatures.toULongLong();
+    if (features != 0)
+        add("x-features", QByteArray::number(features | (priority ? VNSDKConfiguration::priority : 0)));
     add("x-cmd-v", configuration.commandVersions().toUtf8());
     add("User-Agent", userAgent());
     if (unit)

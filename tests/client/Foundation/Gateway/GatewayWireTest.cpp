@@ -139,6 +139,9 @@ TEST_F(GatewayWire, SendsWhatTheClientIsSetTo) {
     configuration.enableAllSiteHttps();
     EXPECT_EQ(sent("x-features"), "11");
 
+    request.headers.set("x-features", "4");
+    EXPECT_EQ(sent("x-features"), "2052");
+
     account.setValue(VNSDKAccountInfo::UserId, "42");
     configuration.setUid("7");
     EXPECT_EQ(sent("x-uid"), "7");
