@@ -49,9 +49,12 @@ struct WexoExtRequest {
 
 private:
     friend class WexoService;
+    void withdraw(); // what was sent before
+
     bool resent_ = false;
     int cancellations_ = 0; // a sending from before the last one has nothing to say
     QString sid_;           // the session that it was last sent with
+    Callback waiter_;       // in place of the callbacks while a thread waits for the answer
     std::shared_ptr<VNSDKConnection> connection_;
     CallQueue::Place place_;
 };

@@ -42,11 +42,16 @@ void announceCommands(const HttpHeaders& headers) {
 } // namespace
 
 void WexoExtRequest::cancel() {
-    ++cancellations_;
     started = {};
     uploadProgress = {};
     succeeded = {};
     failed = {};
+    waiter_ = {};
+    withdraw();
+}
+
+void WexoExtRequest::withdraw() {
+    ++cancellations_;
     if (connection_)
         connection_->cancel();
     place_.reset();
@@ -63,10 +68,11 @@ WexoService::WexoService(VNSDKConfiguration& configuration, VNSDKAccountInfo& ac
     : configuration_(configuration), account_(account), units_(units), login_(login) {}
 
 void WexoService::send(const std::shared_ptr<WexoExtRequest>& request) {
+    request->withdraw();
     using Attempt = LoginAdapter::Attempt;
     Attempt attempt = Attempt::AlreadyValid;
     if (request->needsSession && request->apiName != signOutApi && !login_.isValidLogin()) {
-        const bool awaited = request->succeeded || request->failed || request->started;
+        const bool awaited = request->succeeded || request->failed || request->started || request->waiter_;
         attempt = awaited && request->sessionExpiredOption != 0 ? signIn(request) : Attempt::Impossible;
     }
     if (attempt == Attempt::AlreadyValid)
@@ -103,8 +109,7 @@ WexoExtResponse WexoService::sync_call(const std::shared_ptr<WexoExtRequest>& re
     auto promise = std::make_shared<std::promise<WexoExtResponse>>();
     auto answer = promise->get_future();
     platform::runOnMainThread([this, request, promise = std::move(promise)] {
-        request->succeeded = [promise](const WexoExtResponse& response) { promise->set_value(response); };
-        request->failed = request->succeeded;
+        request->waiter_ = [promise](const WexoExtResponse& response) { promise->set_value(response); };
         send(request);
     });
     const platform::LentPlace lent;
@@ -135,8 +140,12 @@ void WexoService::transmit(const std::shared_ptr<WexoExtRequest>& request) {
 
 void WexoService::start(const std::shared_ptr<WexoExtRequest>& request, std::chrono::milliseconds patience) {
     for (const BeforeFilter& filter : QList(beforeFilters_)) {
-        if (!filter(request))
-            return request->place_.reset();
+        if (filter(request))
+            continue;
+        request->place_.reset();
+        if (request->waiter_)
+            deliver(request, WexoExtResponse::from({.failure = HttpOutcome::Failure::Network}));
+        return;
     }
     gatewaywire::Sending sending;
     sending.now = now();
@@ -167,7 +176,7 @@ void WexoService::start(const std::shared_ptr<WexoExtRequest>& request, std::chr
                     handle(request, response);
             });
         });
-    if (request->started) {
+    if (request->started && !request->waiter_) {
         platform::runOnMainThread([request] {
             if (const auto started = request->started)
                 started();
@@ -194,8 +203,11 @@ void WexoService::handle(const std::shared_ptr<WexoExtRequest>& request, const W
         }
     }
     for (const AfterFilter& filter : QList(afterFilters_)) {
-        if (!filter(request, response))
-            return;
+        if (filter(request, response))
+            continue;
+        if (request->waiter_)
+            break;
+        return;
     }
     deliver(request, response);
 }
@@ -203,6 +215,8 @@ void WexoService::handle(const std::shared_ptr<WexoExtRequest>& request, const W
 void WexoService::deliver(const std::shared_ptr<WexoExtRequest>& request, const WexoExtResponse& response) {
     if (response.isSucceed())
         request->resent_ = false; // the same request may be sent another time
+    if (const auto waiter = std::exchange(request->waiter_, {}))
+        return waiter(response);
     // A copy: the callback may cancel the request and so drop itself.
     if (const auto callback = response.isSucceed() ? request->succeeded : request->failed)
         callback(response);

@@ -21,14 +21,16 @@ public:
                 LoginAdapter& login);
 
     // Exactly one of `succeeded` and `failed` runs, on a later turn of the main
-    // event loop, unless the request is cancelled before.
+    // event loop, unless the request is cancelled before. One that is still under way
+    // starts over.
     void send(const std::shared_ptr<WexoExtRequest>& request);
     // Sends and waits for the answer, in place of the request's callbacks. From any
     // thread but the main one, where it fails at once.
     WexoExtResponse sync_call(const std::shared_ptr<WexoExtRequest>& request);
 
     // Look at each call before it is signed, and at each outcome before its caller hears of
-    // it, in the order in which they were added. One that answers false takes the call over.
+    // it, in the order in which they were added. One that answers false takes the call over;
+    // a thread that waits for it goes on all the same.
     using BeforeFilter = std::function<bool(const std::shared_ptr<WexoExtRequest>&)>;
     using AfterFilter = std::function<bool(const std::shared_ptr<WexoExtRequest>&, const WexoExtResponse&)>;
     void addBeforeFilter(BeforeFilter filter) { beforeFilters_.append(std::move(filter)); }

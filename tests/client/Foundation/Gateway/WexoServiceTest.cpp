@@ -46,6 +46,15 @@ TEST_F(WexoServiceTest, ACancelledCallStaysSilent) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return callbacks_ > 0; })) << "sent anew it is a call like any other";
 }
 
+TEST_F(WexoServiceTest, ACallThatIsSentAgainStartsOver) {
+    gateway_.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
+    WexoService::getInstance().send(request_);
+    WexoService::getInstance().send(request_);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks_ > 0; }));
+    EXPECT_TRUE(call("a.b").data);
+    EXPECT_EQ(callbacks_, 1);
+}
+
 TEST_F(WexoServiceTest, ASilentServerIsATimeout) {
     service_.setFault("/gw/", {.delay = std::chrono::milliseconds(400)});
     request_->timeout = std::chrono::milliseconds(50);
@@ -179,6 +188,25 @@ TEST_F(WexoServiceTest, WaitsForAnAnswerButNotOnTheMainThread) {
     auto answer = std::async(std::launch::async, [&] { return WexoService::getInstance().sync_call(other); });
     ASSERT_TRUE(QTest::qWaitFor([&] { return answer.wait_for(0ms) == std::future_status::ready; }));
     EXPECT_TRUE(answer.get().isSucceed());
+}
+
+TEST_F(WexoServiceTest, NobodyWaitsForACallThatWasTakenOver) {
+    gateway_.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
+    WexoService service(configuration(), VNSDKAccountInfo::shareInstance(), VNSDKUnitManager::shareInstance(),
+                        LoginAdapter::sharedInstantce());
+    bool mayGo = true;
+    service.addBeforeFilter([&](const auto&) { return mayGo; });
+    service.addAfterFilter([](const auto&, const auto&) { return false; });
+    for (const bool sent : {true, false}) {
+        mayGo = sent;
+        auto answer = std::async(std::launch::async, [&] { return service.sync_call(request_); });
+        const bool ended = QTest::qWaitFor([&] { return answer.wait_for(0ms) == std::future_status::ready; });
+        if (!ended)
+            request_->cancel(); // or the test would wait as well
+        ASSERT_TRUE(ended);
+        EXPECT_EQ(answer.get().isSucceed(), sent);
+    }
+    EXPECT_EQ(callbacks_, 0);
 }
 
 TEST_F(WexoServiceTest, OthersMayLookAtCallsAndDecideOnFailures) {
