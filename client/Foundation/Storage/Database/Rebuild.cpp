@@ -45,25 +45,50 @@ int copyRow(sqlite3_stmt* row, CipherDatabase& to, const QString& insert) {
     return statement.step();
 }
 
-// A damaged page ends a walk over the rows, so they are read from both ends.
-int copyRows(CipherDatabase& from, CipherDatabase& to, const QString& table) {
-    qint64 last = std::numeric_limits<qint64>::min();
-    for (const bool forwards : {true, false}) {
-        CipherStatement rows;
-        const auto select = u"SELECT rowid, * FROM %1 NOT INDEXED WHERE rowid > ? ORDER BY rowid %2"_s;
-        if (from.prepare(select.arg(table, forwards ? u"ASC"_s : u"DESC"_s), rows) || rows.bind({last}))
-            return SQLITE_OK;
-        const QString places = u"?, "_s.repeated(sqlite3_column_count(rows.get()) - 2) + u'?';
-        const QString insert = u"INSERT OR IGNORE INTO %1 VALUES(%2)"_s.arg(table, places);
-        int step = rows.step();
-        for (; step == SQLITE_ROW; step = rows.step()) {
-            if (forwards)
-                last = sqlite3_column_int64(rows.get(), 0);
-            if (const int code = copyRow(rows.get(), to, insert); isFatal(code))
-                return code;
-        }
+// The next row that can be found behind a damaged page, or none before the table's end.
+std::optional<qint64> readableRowBehind(qint64 last, CipherDatabase& from, const QString& table) {
+    const auto select = u"SELECT rowid FROM %1 NOT INDEXED WHERE rowid > ? ORDER BY rowid LIMIT 1"_s;
+    last = std::max<qint64>(last, 0);
+    for (qint64 distance = 1; distance < std::numeric_limits<qint64>::max() / 2 - last; distance *= 2) {
+        CipherStatement row;
+        if (from.prepare(select.arg(table), row) || row.bind({last + distance}))
+            return {};
+        const int step = row.step();
+        if (step == SQLITE_ROW)
+            return sqlite3_column_int64(row.get(), 0);
         if (step == SQLITE_DONE)
-            return SQLITE_OK;
+            return {};
+    }
+    return {};
+}
+
+// A damaged page ends a walk over the rows, so they are read up to it from both sides.
+int copyRows(CipherDatabase& from, CipherDatabase& to, const QString& table) {
+    constexpr qint64 end = std::numeric_limits<qint64>::max();
+    qint64 last = std::numeric_limits<qint64>::min();
+    for (qint64 next = end; last < end; next = end) {
+        for (const bool forwards : {true, false}) {
+            CipherStatement rows;
+            const auto select =
+                u"SELECT rowid, * FROM %1 NOT INDEXED WHERE rowid > ? AND rowid <= ? ORDER BY rowid %2"_s;
+            if (from.prepare(select.arg(table, forwards ? u"ASC"_s : u"DESC"_s), rows) ||
+                rows.bind({last, next}))
+                return SQLITE_OK;
+            const QString places = u"?, "_s.repeated(sqlite3_column_count(rows.get()) - 2) + u'?';
+            const QString insert = u"INSERT OR IGNORE INTO %1 VALUES(%2)"_s.arg(table, places);
+            int step = rows.step();
+            for (; step == SQLITE_ROW; step = rows.step()) {
+                if (forwards)
+                    last = sqlite3_column_int64(rows.get(), 0);
+                if (const int code = copyRow(rows.get(), to, insert); isFatal(code))
+                    return code;
+            }
+            if (forwards && step == SQLITE_DONE)
+                return SQLITE_OK;
+            if (forwards)
+                next = readableRowBehind(last, from, table).value_or(end);
+        }
+        last = next;
     }
     return SQLITE_OK;
 }
@@ -98,7 +123,7 @@ int copyContent(CipherDatabase& from, CipherDatabase& to, int version) {
 
 // Much of a plain file's header is the same in all of them, so that a changed byte
 // there needn't cost the content.
-QByteArray mendedHeader(QByteArray header) {
+QByteArray mendedHeader(QByteArray header, qint64 fileSize) {
     const auto put = [&](int offset, const QByteArray& bytes) {
         header.replace(offset, bytes.size(), bytes);
     };
@@ -113,6 +138,10 @@ QByteArray mendedHeader(QByteArray header) {
     if (const auto schemaFormat = uchar(header[47]); schemaFormat > 4)
         header[47] = 4;
     put(56, QByteArray("\0\0\0\1", 4)); // UTF-8
+    const qint64 storedSize = qFromBigEndian<quint16>(header.constData() + 16);
+    const qint64 pages = qFromBigEndian<quint32>(header.constData() + 28);
+    if (pages * (storedSize == 1 ? 65536 : storedSize) < fileSize)
+        put(28, QByteArray(4, '\0')); // the engine then counts the pages itself
     return header;
 }
 
@@ -121,7 +150,10 @@ std::optional<QString> withSoundHeader(const QString& path) {
     constexpr int headerSize = 100;
     QFile file(path);
     const QByteArray header = file.open(QIODevice::ReadOnly) ? file.read(headerSize) : QByteArray();
-    if (header.size() < headerSize || mendedHeader(header) == header)
+    if (header.size() < headerSize)
+        return path;
+    const QByteArray sound = mendedHeader(header, file.size());
+    if (sound == header)
         return path;
     QString copy = path + ".mended"_L1;
     removeDatabase(copy);
@@ -129,8 +161,7 @@ std::optional<QString> withSoundHeader(const QString& path) {
         (QFile::exists(path + "-wal"_L1) && !QFile::copy(path + "-wal"_L1, copy + "-wal"_L1)))
         return {};
     QFile mended(copy);
-    if (!mended.open(QIODevice::ReadWrite) || mended.write(mendedHeader(header)) != headerSize ||
-        !mended.flush())
+    if (!mended.open(QIODevice::ReadWrite) || mended.write(sound) != headerSize || !mended.flush())
         return {};
     return copy;
 }

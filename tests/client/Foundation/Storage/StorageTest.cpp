@@ -247,6 +247,10 @@ TEST(LQStorageTest, OneDamagedPageLosesOnlyItself) {
             const auto change = [&](QByteArray& bytes) { bytes[byte] = char(bytes[byte] + 0x55); };
             EXPECT_EQ(lostAfter(change), 0) << byte;
         }
+        if (!secured) {
+            const auto forgetPages = [](QByteArray& bytes) { bytes[31] = char(bytes[31] - 2); };
+            EXPECT_EQ(lostAfter(forgetPages), 0);
+        }
     }
 }
 

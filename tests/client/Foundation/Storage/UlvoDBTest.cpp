@@ -1,6 +1,7 @@
 #include "FaultyDisk.h"
 
 #include "Storage/Database/CipherDatabase.h"
+#include "Storage/Database/Rebuild.h"
 #include "Storage/Database/UlvoDBSQLExt.h"
 
 #include "Storage/Performance/UVFSLoggerProtocol.h"
@@ -420,6 +421,24 @@ TEST_F(UlvoDBTest, AnInterruptedRepairIsFinishedFirst) {
     EXPECT_EQ(number(UlvoDB(path_, 1), "SELECT x FROM t"), 7);
     EXPECT_TRUE(QFile::exists(path_ + ".bad-wal"));
     EXPECT_FALSE(QFile::exists(path_ + ".rebuilt"));
+}
+
+TEST_F(UlvoDBTest, WhatStandsBetweenDamagedPagesIsKept) {
+    constexpr int pageSize = 4096;
+    EXPECT_EQ(codeOf(UlvoDB(path_, 1).execBatchUpdate(
+                  "CREATE TABLE t(id INTEGER PRIMARY KEY, x);"
+                  "WITH n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 300) "
+                  "INSERT INTO t SELECT i, randomblob(300) FROM n")),
+              0);
+    QFile file(path_);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    for (const int page : {5, 12, 20}) {
+        file.seek(page * pageSize);
+        file.write(QByteArray(pageSize, 'x'));
+    }
+    file.close();
+    ASSERT_EQ(rebuildDatabase(path_, 1, {}), 0);
+    EXPECT_GE(number(UlvoDB(path_, 1), "SELECT count(*) FROM t"), 300 - 3 * pageSize / 300);
 }
 
 TEST_F(UlvoDBTest, ReadersRunSideBySide) {
