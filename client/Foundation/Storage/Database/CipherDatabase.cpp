@@ -63,7 +63,8 @@ std::unique_ptr<CipherDatabase> CipherDatabase::open(const QString& path, int ve
         if (access != ReadOnly)
             error = database->error(code);
         const bool isUnwritable = code == SQLITE_CANTOPEN || code == SQLITE_READONLY;
-        if ((code != SQLITE_IOERR && !isUnwritable) || !QFile::exists(path))
+        const bool isFull = code == SQLITE_IOERR || code == SQLITE_FULL;
+        if ((!isFull && !isUnwritable) || !QFile::exists(path))
             break;
     }
     return nullptr;
@@ -119,7 +120,9 @@ int CipherDatabase::setUp(int version, const QByteArray& key, Content content) {
         return code;
     if (isInMemory_ || access_ == ReadOnly)
         return SQLITE_OK;
-    const int code = useLog();
+    int code = useLog();
+    if (code == SQLITE_FULL && access_ == Alone) // the file keeps its journal, and can be read
+        code = SQLITE_OK;
     // By its own header only: no engine has written that.
     return !isUnwritable && isReadOnly() ? SQLITE_CORRUPT : code;
 }

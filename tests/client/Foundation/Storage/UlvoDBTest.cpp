@@ -493,16 +493,23 @@ TEST_F(UlvoDBTest, FullDiskStillGivesWhatItHolds) {
         QFile::remove(path_);
         EXPECT_EQ(codeOf(UlvoDB(path_, 1, key).execBatchUpdate("CREATE TABLE t(x);INSERT INTO t VALUES(5)")),
                   0);
-        FaultyDisk::fillUpAfter(0);
+        for (const bool hasLog : {true, false}) { // a repaired file has none yet
+            std::optional<LQError> error;
+            const QString mode = hasLog ? u"wal"_s : u"delete"_s;
+            EXPECT_EQ(CipherDatabase::open(path_, 1, key.toUtf8(), error)->pragma("journal_mode=" + mode),
+                      mode);
+            FaultyDisk::fillUpAfter(0);
+            UlvoDB db(path_, 1, key);
+            EXPECT_EQ(number(db, "SELECT x FROM t"), 5);
+            EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO t VALUES(6)")), SQLITE_FULL);
+            FaultyDisk::empty();
+            EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO t VALUES(6)")), 0);
+        }
         UlvoDB db(path_, 1, key);
-        EXPECT_EQ(number(db, "SELECT x FROM t"), 5);
-        EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO t VALUES(6)")), SQLITE_FULL);
-        FaultyDisk::empty();
-        EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO t VALUES(6)")), 0);
         auto rows = db.execQuery("SELECT x FROM t").resultSet;
         auto second = std::async(std::launch::async, [&] { return number(db, "SELECT count(*) FROM t"); });
         rows.close();
-        EXPECT_EQ(second.get(), 2);
+        EXPECT_EQ(second.get(), 3);
     }
 }
 
