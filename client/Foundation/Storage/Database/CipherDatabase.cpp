@@ -215,7 +215,9 @@ int CipherDatabase::updateBatch(const QString& sql) {
         sqlite3_stmt* statement = nullptr;
         int code = sqlite3_prepare_v2(handle_, rest, -1, &statement, &rest);
         if (code == SQLITE_OK)
-            code = sqlite3_step(statement); // 21 when there is none
+            code = attachesWithKey(QString::fromUtf8(sqlite3_sql(statement)))
+                       ? DatabaseNotSupported
+                       : sqlite3_step(statement); // 21 when there is none
         sum += sqlite3_changes64(handle_);
         sqlite3_finalize(statement);
         if (code != SQLITE_DONE) {

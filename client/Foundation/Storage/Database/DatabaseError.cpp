@@ -1,5 +1,7 @@
 #include "DatabaseError.h"
 
+#include <sqlite3.h>
+
 #include <array>
 
 using namespace Qt::StringLiterals;
@@ -50,6 +52,8 @@ const char* messageFor(int code) {
         return "The db is closed, please open first";
     case DatabaseNotSupported:
         return "The operation is not supported";
+    case SQLITE_ROW:
+        return "sqlite3_step() has another row ready";
     }
     return code >= 0 && size_t(code) < engineMessages.size() ? engineMessages[code] : "Undefined error";
 }

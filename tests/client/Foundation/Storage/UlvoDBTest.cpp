@@ -311,6 +311,8 @@ TEST_F(UlvoDBTest, ReportsWhatFails) {
     EXPECT_EQ(codeOf(db.execBatchUpdate("INSERT INTO t VALUES(2); INSERT INTO t VALUES(2);")),
               SQLITE_CONSTRAINT);
     EXPECT_EQ(codeOf(db.execBatchUpdate("CREATE TABLE b(x); ")), SQLITE_MISUSE);
+    EXPECT_EQ(codeOf(db.execBatchUpdate("ATTACH ':memory:' AS secret KEY 'k'")), DatabaseNotSupported);
+    EXPECT_EQ(db.execBatchUpdate("SELECT 1").error->message, "sqlite3_step() has another row ready");
     EXPECT_EQ(number(db, "SELECT count(*) FROM sqlite_master WHERE name = 'b'"), 0);
     EXPECT_EQ(number(db, "SELECT count(*) FROM t"), 1);
     EXPECT_EQ(db.execBatchUpdate("CREATE TABLE b(x);INSERT INTO b VALUES(1),(2)").changeCount, 2);
