@@ -1,5 +1,7 @@
 #include "UVFSMigrator.h"
 
+#include "UVFSValue.h"
+
 #include <QFile>
 
 using namespace Qt::StringLiterals;
@@ -11,14 +13,13 @@ bool copyTable(UlvoDB& source, const UVFSEntity& entity) {
     auto rows = source.execQuery(u"SELECT * FROM %1"_s.arg(entity.name)).resultSet;
     const auto result = entity.database().inTransaction([&](UlvoDBSteps& steps) {
         while (!steps.error() && rows.next()) {
-            QStringList columns;
-            QVariantList values;
-            for (int i = 0; i < rows.columnCount(); ++i)
-                if (const QString name = rows.columnNameForIndex(i);
-                    name == "Id"_L1 || entity.property(name)) {
-                    columns << name;
-                    values << rows.objectForColumnIndex(i);
-                }
+            QStringList columns{u"Id"_s};
+            QVariantList values{rows.objectForColumn(u"Id")};
+            for (const UVFSProperty& property : entity.properties) {
+                const QVariant value = rows.objectForColumn(property.name);
+                columns << property.name;
+                values << (value.isValid() ? value : UVFSValue::toColumn(property, value));
+            }
             const QString places = QStringList(columns.size(), u"?"_s).join(u", ");
             steps.update(
                 u"INSERT OR REPLACE INTO %1 (%2) VALUES (%3)"_s.arg(entity.name, columns.join(u", "), places),

@@ -62,6 +62,9 @@ UVFSObject::Pointer UVFSObject::related(const QString& property) {
 }
 
 void UVFSObject::setRelated(const QString& property, Pointer object) {
+    const UVFSProperty* declared = entity.property(property);
+    if (!declared || !declared->target)
+        return;
     const std::lock_guard lock(mutex_);
     values_.insert(property, object ? object->keyValue() : QVariant());
     objects_.insert(property, std::move(object));
@@ -72,10 +75,12 @@ bool UVFSObject::isUnique() const {
     if (names.isEmpty())
         return true;
     QVariantList arguments;
-    for (const QString& name : names)
-        arguments << UVFSValue::toColumn(*entity.property(name), value(name));
+    for (const QString& name : names) {
+        const QVariant own = value(name); // none is equal to nothing, not even for a number
+        arguments << (own.isValid() ? UVFSValue::toColumn(*entity.property(name), own) : own);
+    }
     const QString condition = names.join(" = ? AND "_L1) + " = ? AND Id != ?"_L1;
-    return UVFSQuery(entity).where(condition, arguments << id()).count() == 0;
+    return UVFSQuery(entity).where(condition, arguments << (stored_ ? id() : 0)).count() == 0;
 }
 
 bool UVFSObject::save() {

@@ -266,7 +266,19 @@ TEST_F(MappingTest, CopiesTablesOfAnotherFile) {
     EXPECT_TRUE(UVFSMigrator::migrateFromDatabaseFile(path, {&song, &album}, progress));
     EXPECT_THAT(calls, testing::ElementsAre(std::pair(false, 0.5), std::pair(true, 1.0)));
     EXPECT_EQ(UVFSObject::withId(song, 9)->value(u"title"_s), u"old one"_s);
+    EXPECT_EQ(UVFSObject::withId(song, 9)->value(u"plays"_s), 0);
     EXPECT_EQ(UVFSQuery(album).count(), 1);
+}
+
+TEST_F(MappingTest, OnlyAValueCanBeTaken) {
+    const UVFSEntity ranked(u"Ranked"_s, {{u"rank"_s, UVFSProperty::Integer}},
+                            {.module = u"mapping"_s, .uniqueProperties = {u"rank"_s}});
+    EXPECT_TRUE(UVFSObject(ranked).save());
+    EXPECT_TRUE(UVFSObject(ranked).save()) << "neither has a rank";
+    UVFSObject object(ranked);
+    object.setId(1); // another one's
+    object.setValue(u"rank"_s, 0);
+    EXPECT_FALSE(object.save());
 }
 
 } // namespace
