@@ -58,8 +58,6 @@ bool UVFSCacheManager::cacheExistForModule(const QString& module) {
 }
 
 bool UVFSCacheManager::removeCacheForModule(const QString& module) {
-    if (UVFSCacheUtility::moduleCachePathForModule(module).isEmpty())
-        return false;
     const bool isRemoved = UVFSDatabaseManager::sharedManager().removeModule(module);
     const std::lock_guard lock(mutex_);
     if (const auto cache = liveCache(module)) {

@@ -19,7 +19,9 @@ struct UVFSKey {
     QString extendKey = {};
 
     UVFSKey(const QString& key) : key(key) {}
-    UVFSKey(const QString& key, const QString& extendKey) : key(key), extendKey(extendKey) {}
+    // A null part would be equal to nothing in the index.
+    UVFSKey(const QString& key, const QString& extendKey)
+        : key(key), extendKey(extendKey.isNull() ? QStringLiteral("") : extendKey) {}
 };
 
 // The entries of one kind in one module: bytes by key, with an index in the

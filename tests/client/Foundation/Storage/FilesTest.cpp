@@ -146,9 +146,11 @@ TEST(UVFSFileStoreTest, LevelFilesAreFoundByBothKeys) {
     files.setObject(1, {u"a-b"_s, u"c"_s}, 0);
     files.setObject(2, {u"a"_s, u"b-c"_s}, 0);
     files.setObject(3, {u"a"_s, u"d"_s}, 0);
+    files.setObject(4, {u"b"_s, QString()}, 0);
     for (int round = 0; round < 2; ++round) {
         EXPECT_EQ(files.objectForKey({u"a-b"_s, u"c"_s}), 1);
         EXPECT_EQ(files.objectForKey({u"a"_s, u"b-c"_s}), 2);
+        EXPECT_EQ(files.objectForKey({u"b"_s, QString()}), 4);
         cache.forgetMemory();
     }
     EXPECT_THAT(files.extendKeysForKey(u"a"_s), testing::UnorderedElementsAre(u"b-c", u"d"));

@@ -97,6 +97,7 @@ TEST(LQStorageTest, BadNamesReachNothing) {
         const QByteArray before = allBytesBelow(TestHome::path());
         storage.setObject(1, u"key"_s);
         LQStorage::removeStorageForName(name);
+        EXPECT_FALSE(storage.objectForKey(u"key"_s).isValid());
         EXPECT_TRUE(allBytesBelow(TestHome::path()) == before) << name.toStdString();
         EXPECT_TRUE(QFileInfo::exists(beside));
     }
