@@ -20,9 +20,9 @@ LQMobileBindingVC::LQMobileBindingVC() {
 }
 
 void LQMobileBindingVC::submitted() {
-    verifyCode([this] {
-        const Mobile of = mobile();
-        repo_.bindMobile(of.number, of.country, code(), [this](bool bound, const auto& error) {
+    // What was verified, whatever is typed meanwhile.
+    verifyCode([this, of = mobile(), verified = code()] {
+        repo_.bindMobile(of.number, of.country, verified, [this](bool bound, const auto& error) {
             if (!bound)
                 return showErrorTips(error ? error->message : u"绑定失败，请稍候再试"_s);
             window()->close();

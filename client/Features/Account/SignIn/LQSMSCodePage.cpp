@@ -39,8 +39,7 @@ void LQSMSCodePage::letFetchAgain() {
     fetcherButton_->setEnabled(true);
 }
 
-void LQSMSCodePage::sendCode(const QString& refusal) {
-    const Mobile to = mobile();
+void LQSMSCodePage::sendCode(const Mobile& to, const QString& refusal) {
     repo_.sendAuthCodeToMobile(to.number, to.country, [=, this](bool sent, const auto& error) {
         if (sent) {
             fetcherButton_->setCountdown(60);
@@ -62,9 +61,9 @@ void LQSMSCodePage::checkMobile(const std::function<void(bool)>& completion) {
 }
 
 void LQSMSCodePage::sendCodeToNewMobile(const QString& registered) {
-    checkMobile([=, this](bool isRegistered) {
+    checkMobile([=, this, checked = mobile()](bool isRegistered) {
         if (!isRegistered)
-            return sendCode();
+            return sendCode(checked);
         letFetchAgain();
         showErrorTips(registered, mobileInput_);
     });

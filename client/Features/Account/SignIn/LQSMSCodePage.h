@@ -25,7 +25,7 @@ protected:
 
     // The user wants a code.
     virtual void fetchSMSCode() = 0;
-    void sendCode(const QString& refusal = QStringLiteral("验证码发送失败，请重试"));
+    void sendCode(const Mobile& to, const QString& refusal = QStringLiteral("验证码发送失败，请重试"));
     // Sends the code unless the number is registered, for which there is only this text.
     void sendCodeToNewMobile(const QString& registered);
     // Then `verified`, if it is right.

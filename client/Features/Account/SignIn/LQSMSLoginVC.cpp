@@ -13,9 +13,9 @@ LQSMSLoginVC::LQSMSLoginVC() {
 }
 
 void LQSMSLoginVC::fetchSMSCode() {
-    checkMobile([this](bool registered) {
+    checkMobile([this, checked = mobile()](bool registered) {
         if (registered)
-            return sendCode(u"验证码发送失败，请重试！"_s);
+            return sendCode(checked, u"验证码发送失败，请重试！"_s);
         letFetchAgain();
         emit mobileIsNew(mobile());
     });

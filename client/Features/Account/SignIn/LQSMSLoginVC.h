@@ -27,7 +27,7 @@ public:
 
 protected:
     Mobile mobile() const override { return mobile_; }
-    void fetchSMSCode() override { sendCode(); }
+    void fetchSMSCode() override { sendCode(mobile_); }
     void submitted() override;
 
 private:

@@ -311,6 +311,13 @@ TEST_F(SignIn, BindsOnlyANumberOfNobodyElse) {
     button(*page, "获取验证码")->click();
     EXPECT_TRUE(waitForProblem(*page, "0该手机号已与其他账号绑定"));
     type(*page, {"13911113333", "000000"});
+    button(*page, "获取验证码")->click();
+    type(*page, {plainUser}); // too late: it isn't the number that was looked up
+    EXPECT_TRUE(waitForButton(*page, "60s"));
+    const auto sent = gateway_.calls("wexo.nimbara.user.facade.pelorauserservice.sendsmscode");
+    ASSERT_EQ(sent.size(), 1);
+    EXPECT_EQ(sent[0].model["account"], "13911113333");
+    type(*page, {"13911113333", "000000"});
     button(*page, "绑定")->click();
     EXPECT_TRUE(waitForProblem(*page, "1验证码错误"));
     EXPECT_EQ(callsOf("nimbara.user.facade.pelorauserservice.bindmobile"), 0);
