@@ -189,7 +189,10 @@ void Transfer::Private::answerEnded() {
                         u"The answer ended early."_s);
         return finish({.whole = true});
     }
-    const bool canGoOn = codeOf(error) == TransferTimedOut && part->resumableSize(request.request.url()) > 0;
+    // A service that is slow to begin gets a second chance, with all patience.
+    const bool isSlowStart = furthest == 0 && attempts == 0;
+    const bool canGoOn =
+        codeOf(error) == TransferTimedOut && (isSlowStart || part->resumableSize(request.request.url()) > 0);
     if (canGoOn && attempts < request.attemptsWithoutProgress) {
         ++attempts;
         return askAgain();

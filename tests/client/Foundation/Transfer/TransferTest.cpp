@@ -162,6 +162,11 @@ TEST_F(TransferTest, WhatIsNoWholeFileIsNone) {
 }
 
 TEST_F(TransferTest, GoesOnByItselfAfterATimeout) {
+    service().setFault(path, {.delay = std::chrono::milliseconds(700)});
+    start(200, 1); // before the first byte
+    EXPECT_TRUE(end().whole);
+    EXPECT_EQ(content(part), song);
+
     fetchSome();
     service().setFault(path, {.delay = std::chrono::milliseconds(700)});
     start(200);
