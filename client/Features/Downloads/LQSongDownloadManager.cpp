@@ -12,6 +12,7 @@
 #include "Widgets/HUD/LQToast.h"
 #include "platform/MainThread.h"
 #include "platform/NotificationCenter.h"
+#include "tonvale/KWMediaPlayerProxy.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -217,6 +218,8 @@ void LQSongDownloadManager::fetchNames() {
 // Downloading
 
 void LQSongDownloadManager::fillSlots() {
+    if (!LQAccount::authorized())
+        return; // the next sign-in calls again
     const auto running = [this] {
         return std::ranges::count(tasks_, Downloading, [](const Task& task) { return task->taskStatus; });
     };
@@ -231,6 +234,7 @@ void LQSongDownloadManager::fillSlots() {
 
 void LQSongDownloadManager::begin(const Task& task) {
     task->taskStatus = Downloading;
+    task->mayHaveExpired = !task->url.isEmpty();
     if (!progressTimer_.isActive())
         progressTimer_.start();
     if (task->url.isEmpty()) {
@@ -254,6 +258,7 @@ void LQSongDownloadManager::requestRights(const Task& task) {
         task->asksForRights = false;
         if (!self || !tasks_.contains(task))
             return;
+        fetchNames(); // if that has failed, the service may answer by now
         const auto song = std::make_shared<LQRemoteSong>(record);
         if (failed || downloadUrl(*song).isEmpty()) {
             log(u"request rights for songId[id: %1, quality: %2] failed."_s.arg(task->songId).arg(quality));
@@ -263,6 +268,8 @@ void LQSongDownloadManager::requestRights(const Task& task) {
         song->songId = task->songId; // whose place in the library it takes
         task->song = song;
         task->url = downloadUrl(*song);
+        // Two songs may be one file at the service, and each needs its own here. A fragment isn't sent.
+        task->url.setFragment(QString::number(task->songId));
         task->quality = quality;
         if (task->taskStatus != Downloading)
             return;
@@ -293,6 +300,17 @@ void LQSongDownloadManager::handToEngine(const Task& task) {
 
 void LQSongDownloadManager::completed(const Task& task, const LQDownloadFileInfo& file,
                                       const std::optional<LQError>& error) {
+    const bool refused =
+        error && error->domain == "LQDownloadErrorDomain"_L1 && error->code == LQDownloadBadStatus;
+    if (refused && std::exchange(task->mayHaveExpired, false)) {
+        leaveEngine(task);
+        task->progress = 0;
+        if (task->taskStatus == Downloading) {
+            task->techNode.addEventTrackStage(u"verifyrights"_s);
+            requestRights(task);
+        }
+        return;
+    }
     task->techNode.setEnd(!error, file.totalExpectedSize);
     if (error) {
         log(u"download of %1 failed: %2"_s.arg(task->songId).arg(error->message));
@@ -306,7 +324,10 @@ void LQSongDownloadManager::completed(const Task& task, const LQDownloadFileInfo
     task->progress = 1;
     worker_.async([this, self = QPointer(this), task, fetched = file.diskFilePath] {
         const QString path = SongFilePath::importing(*task->song);
-        const bool succeeded = QFile::rename(fetched, path) && needs_->importSong(task->song, path);
+        const bool succeeded = QFile::rename(fetched, path) &&
+                               // Some networks answer everything with a page to sign in at.
+                               tonvale::hasSound(QFile::encodeName(path).toStdString()) &&
+                               needs_->importSong(task->song, path);
         if (succeeded)
             needs_->forget(task->songId);
         QDir(QFileInfo(path).path()).removeRecursively();

@@ -33,6 +33,7 @@ struct LQSongDownloadTaskNode {
 
     bool asksForRights = false;  // the answer is on its way
     bool handedToEngine = false; // the engine knows the URL
+    bool mayHaveExpired = false; // the URL was granted before a pause
     bool importing = false;      // fetched; nothing stops it any more
 };
 

@@ -1,5 +1,6 @@
 #include "LQSongDownloadShell.h"
 
+#include "Account/LQAccount.h"
 #include "Base/Core/LQLogFactory.h"
 #include "Bridge/Command/LQHybridCommand.h"
 #include "Bridge/Event/LQHybridEventCenter.h"
@@ -54,6 +55,16 @@ void retry(const QVariantMap& param) {
         manager().retryTask(param[u"songId"_s].toLongLong());
 }
 
+// Nothing is downloaded for nobody: it would only wait.
+LQFunctionRouteCommand::Operation signedIn(const LQFunctionRouteCommand::Operation& operation) {
+    return [operation](const QVariantMap& param) {
+        LQAccount::checkLoginWithCompletion([operation, param](const LQUser*, bool, bool cancelled) {
+            if (!cancelled)
+                operation(param);
+        });
+    };
+}
+
 class LQSongDownloadCommandHandler : public LQFunctionRouteCommand {
 public:
     LQSongDownloadCommandHandler()
@@ -62,9 +73,9 @@ public:
               {
                   {u"download/add"_s, add},
                   {u"download/start"_s,
-                   [](const QVariantMap& param) { manager().startTasks(songIds(param)); }},
-                  {u"download/retry"_s, retry},
-                  {u"download/startAll"_s, [](const QVariantMap&) { manager().startAllTasks(); }},
+                   signedIn([](const QVariantMap& param) { manager().startTasks(songIds(param)); })},
+                  {u"download/retry"_s, signedIn(retry)},
+                  {u"download/startAll"_s, signedIn([](const QVariantMap&) { manager().startAllTasks(); })},
                   {u"download/pause"_s, // one song
                    [](const QVariantMap& param) { manager().pauseTask(songIds(param).value(0)); }},
                   {u"download/pauseAll"_s, [](const QVariantMap&) { manager().pauseAllTasks(); }},

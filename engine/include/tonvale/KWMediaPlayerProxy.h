@@ -30,6 +30,9 @@ TONVALE_EXPORT void setMainThreadRunner(std::function<void(std::function<void()>
 // for. Any thread.
 TONVALE_EXPORT void loadDecoders();
 
+// Whether the file has sound that players take, told by its beginning. Any thread.
+[[nodiscard]] TONVALE_EXPORT bool hasSound(const std::string& path);
+
 // One player: one source at a time, all calls on the main thread.
 // States: 1 opening, 2 playing, 3 paused, 4 stopped, 5 prepared.
 class TONVALE_EXPORT KWMediaPlayerProxy {

@@ -1,12 +1,17 @@
 #include "tonvale/KWMediaPlayerProxy.h"
 
 #include "Log.h"
+#include "MediaSource.h"
 #include "Player.h"
 #include "ScrambledFile.h"
 
 #include <algorithm>
 
 namespace tonvale {
+
+bool hasSound(const std::string& path) {
+    return std::holds_alternative<std::unique_ptr<MediaSource>>(MediaSource::open({path, {}}, nullptr, {}));
+}
 
 struct KWMediaPlayerProxy::Private {
     Player player;

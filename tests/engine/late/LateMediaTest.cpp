@@ -3,6 +3,8 @@
 #include "tonvale/KWMediaPlayerProxy.h"
 
 #include <dlfcn.h>
+#include <filesystem>
+#include <fstream>
 #include <future>
 #include <gtest/gtest.h>
 
@@ -39,6 +41,22 @@ TEST(LateMedia, EveryDecoderIsFoundWhenTheFirstSongsAreOpened) {
         player.setPlayerDelegate(event);
         player.playWithUrl(test::soundFile(c.name, c.arguments, 1), 1);
         EXPECT_EQ(event->message.get_future().get(), player_message::prepared) << c.name;
+    }
+}
+
+TEST(LateMedia, TellsSongsFromWhatOnlyHasTheirName) {
+    EXPECT_TRUE(hasSound(test::soundFile("song.mp3", "", 1)));
+    std::string page = "<!DOCTYPE html><html><body><form action=\"/login\">登录";
+    for (int i = 0; i < 2000; ++i)
+        page += "<p>请先登录以使用网络</p>\n";
+    const std::string name = std::filesystem::temp_directory_path() / ("page-" + std::to_string(getpid()));
+    for (const char* const format : {".mp3", ".flac", ".m4a", ".aac", ".wav"}) {
+        const std::string file = name + format;
+        for (const std::string& content : {std::string(), std::string("OK"), page}) {
+            std::ofstream(file) << content;
+            EXPECT_FALSE(hasSound(file)) << format << ' ' << content.size();
+        }
+        std::filesystem::remove(file);
     }
 }
 

@@ -4,6 +4,7 @@
 #include "Account/LQUser.h"
 #include "DevelopmentService.h"
 #include "Files.h"
+#include "Gateway.h"
 #include "Gateway/Configuration/VNSDKConfiguration.h"
 #include "Gateway/LQHTTPManager.h"
 #include "platform/NotificationCenter.h"
@@ -188,6 +189,7 @@ TEST_F(DownloadsTest, AFailureStaysOneUntilItIsTriedAgain) {
     add({1001});
     EXPECT_TRUE(waitFor({1006}));
     failsWith({.status = 403});
+    failsWith({.status = 200}); // but no sound
     failsWith({.cutAfter = 100'000});
     // As if the disk were full.
     std::signal(SIGXFSZ, SIG_IGN);
@@ -204,6 +206,46 @@ TEST_F(DownloadsTest, AFailureStaysOneUntilItIsTriedAgain) {
     EXPECT_TRUE(waitFor({}));
     EXPECT_TRUE(library.songs[1001] == song(1001));
     EXPECT_EQ(told.back(), std::pair(1001, 1005));
+}
+
+TEST_F(DownloadsTest, TwoSongsMayBeOneFile) {
+    for (const int id : {1001, 1002})
+        service().gateway().answerNext(
+            "wexo.nimbara.music.songservice.downloadsong",
+            service::GatewayAnswer::success(QJsonObject{
+                {"songId", id},
+                {"songName", "one"},
+                {"downloadPath", QString::fromStdString(service().baseUrl()) + "/audio/1001-high.mp3"}}));
+    add({1001, 1002});
+    EXPECT_TRUE(waitFor({}));
+    EXPECT_TRUE(library.songs[1001] == song(1001));
+    EXPECT_TRUE(library.songs[1002] == song(1001));
+}
+
+TEST_F(DownloadsTest, AnAddressThatExpiredInAPauseIsRenewed) {
+    service().setFault("/audio", {.bytesPerSecond = 400'000});
+    add({1001});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return manager->allTaskNodes()[0]->progress > 0.1; }, 20'000));
+    manager->pauseTask(1001);
+    service().setFault("/audio", {.status = 403, .times = 1});
+    manager->startTasks({1001});
+    EXPECT_TRUE(waitFor({}));
+    EXPECT_TRUE(library.songs[1001] == song(1001));
+}
+
+TEST_F(DownloadsTest, NothingIsFetchedForNobody) {
+    const auto changeUser = [](const QVariantMap& user) {
+        LQUser::currentUser().updateWithDictionary(user);
+        platform::NotificationCenter::defaultCenter().post(LQUserDidChangeNotification);
+    };
+    add({1001});
+    manager->pauseTask(1001);
+    changeUser({});
+    manager->startTasks({1001});
+    EXPECT_THAT(statuses(), ElementsAre(1001));
+    changeUser({{u"userId"_s, u"1"_s}});
+    EXPECT_TRUE(waitFor({}));
+    EXPECT_TRUE(library.songs[1001] == song(1001));
 }
 
 TEST_F(DownloadsTest, ACleanRunTellsItsStages) {
@@ -245,7 +287,21 @@ TEST_F(DownloadsTest, UnfinishedOnesComeBack) {
     EXPECT_EQ(library.songs[1004], "imported just before the end");
     EXPECT_TRUE(QTest::qWaitFor([&] { return library.rows.empty(); }));
 
+    // Their names are asked for again when the first answer has failed.
+    manager.reset();
+    library.rows = {
+        {1001, LQQualityHigh}, {1002, LQQualityHigh}, {1003, LQQualityHigh}, {1005, LQQualityHigh}};
+    library.songs.clear();
     service().setFault("/audio", {.bytesPerSecond = 100'000});
+    service().setFault("/gw/wexo.nimbara.music.songservice.getsongs", {.status = 503, .times = 1});
+    start();
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        const auto nodes = manager->allTaskNodes();
+        return nodes.size() == 4 && !nodes[3]->song->songName.isEmpty();
+    }));
+    EXPECT_THAT(statuses(), ElementsAre(1003, 1003, 1003, 1001));
+    manager->cancelAllTasks();
+
     add({1005, 1006});
     manager->cancelAllTasks();
     EXPECT_THAT(statuses(), IsEmpty());
