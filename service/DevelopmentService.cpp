@@ -9,11 +9,12 @@
 #include "WebPackages.h"
 #include "apis/Apis.h"
 
-#include <QDateTime>
-#include <QLocale>
-
+#include <ctime>
 #include <functional>
+#include <iomanip>
 #include <limits>
+#include <locale>
+#include <sstream>
 #include <stdexcept>
 
 namespace service {
@@ -70,9 +71,13 @@ DevelopmentService::DevelopmentService(int port) {
         return httplib::Server::HandlerResponse::Handled;
     });
     server_.set_post_routing_handler([](const httplib::Request&, httplib::Response& response) {
-        const QString now =
-            QLocale::c().toString(QDateTime::currentDateTimeUtc(), "ddd, dd MMM yyyy HH:mm:ss");
-        response.set_header("Date", now.toStdString() + " GMT");
+        // Without Qt, which may be gone already when the program ends amid an answer.
+        const std::time_t now = std::time(nullptr);
+        std::tm utc{};
+        std::ostringstream date;
+        date.imbue(std::locale::classic());
+        date << std::put_time(gmtime_r(&now, &utc), "%a, %d %b %Y %H:%M:%S GMT");
+        response.set_header("Date", date.str());
     });
     addRoutes();
     if (port == 0)
