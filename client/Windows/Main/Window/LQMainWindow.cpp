@@ -84,7 +84,11 @@ void LQMainWindow::showEvent(QShowEvent* event) {
 void LQMainWindow::hideEvent(QHideEvent* event) {
     QWidget::hideEvent(event);
     // The desktop chooses a new place for a window that has asked for none.
-    if (!event->spontaneous() && !fillsScreen())
+    if (event->spontaneous())
+        return;
+    if (fillsScreen())
+        placeBefore_ = placeBefore_.isValid() ? placeBefore_ : normalGeometry();
+    else
         windowHandle()->setPosition(windowHandle()->position());
 }
 
@@ -95,6 +99,9 @@ void LQMainWindow::changeEvent(QEvent* event) {
     const bool before = static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowFullScreen;
     if (before != isFullScreen())
         emit(this->*(before ? &LQMainWindow::willExitFullScreen : &LQMainWindow::willEnterFullScreen))();
+    // The desktop has forgotten the size of a window that was closed while it filled the screen.
+    if (!fillsScreen() && !isMinimized() && placeBefore_.isValid())
+        setGeometry(std::exchange(placeBefore_, {}));
     resizeEvent(nullptr);
 }
 
