@@ -6,6 +6,7 @@
 #include "platform/WindowEffects.h"
 
 #include <QApplication>
+#include <QHoverEvent>
 #include <QPainter>
 #include <QProxyStyle>
 #include <QStyleOption>
@@ -138,6 +139,10 @@ void LQMenu::hideEvent(QHideEvent* event) {
             continue;
         QEvent leave(QEvent::Leave);
         QApplication::sendEvent(widget, &leave);
+        if (widget->testAttribute(Qt::WA_Hover)) { // which is what has it painted anew
+            QHoverEvent hover(QEvent::HoverLeave, {-1, -1}, {-1, -1}, {-1, -1});
+            QApplication::sendEvent(widget, &hover);
+        }
     }
 }
 

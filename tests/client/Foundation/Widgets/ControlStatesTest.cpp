@@ -96,7 +96,14 @@ TEST(ControlStates, ATitleInColoursLastsUntilTheNextText) {
 }
 
 TEST(ControlStates, AMenuLeavesNothingLitWhereThePointerIsNot) {
-    LQButton button;
+    struct Button : LQButton {
+        bool event(QEvent* event) override {
+            hoverLeft = hoverLeft || event->type() == QEvent::HoverLeave;
+            return LQButton::event(event);
+        }
+        bool hoverLeft = false;
+    } button;
+    button.setAttribute(Qt::WA_Hover);
     button.setGeometry(QRect(QCursor::pos() + QPoint(50, 50), QSize(20, 20)));
     button.show();
     hover(button);
@@ -105,6 +112,7 @@ TEST(ControlStates, AMenuLeavesNothingLitWhereThePointerIsNot) {
     menu.popup(QCursor::pos());
     menu.close();
     EXPECT_FALSE(button.underMouse());
+    EXPECT_TRUE(button.hoverLeft);
 }
 
 TEST(ControlStates, AnInsertedBlurFillsItsViewAndLetsClicksThrough) {
