@@ -148,3 +148,12 @@ void LQSliderBar::mouseReleaseEvent(QMouseEvent* event) {
         moveByUser(at.x() / std::max(1, width()));
     }
 }
+
+void LQSliderBar::changeEvent(QEvent* event) {
+    SliderBase::changeEvent(event);
+    // Disabled, it doesn't hear that the button is let go.
+    if (event->type() == QEvent::EnabledChange && !isEnabled()) {
+        press_ = Press::None;
+        highlighted_ = false;
+    }
+}

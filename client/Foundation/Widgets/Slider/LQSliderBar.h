@@ -45,6 +45,7 @@ protected:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
+    void changeEvent(QEvent* event) override;
     void moveTo(double fraction) override { setValue(valueAt(fraction)); }
     void userDidRelease() override;
     void valueDidChange() override { placeIndicator(); }

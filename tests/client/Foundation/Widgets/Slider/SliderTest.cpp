@@ -69,6 +69,11 @@ TEST_F(SliderBarTest, jumpsOnAClickAndFollowsOnlyTheKnob) {
     QTest::keyClick(&bar_, Qt::Key_Home);
     EXPECT_EQ(bar_.value(), 0);
     EXPECT_EQ(calls_, "ebmmee");
+
+    bar_.setDidMoveTouch([this] { bar_.setEnabled(false); }); // in the middle of a drag
+    drag(bar_, {5, 10}, {100, 10});
+    bar_.setEnabled(true);
+    EXPECT_FALSE(bar_.isHighlighted());
 }
 
 TEST(Slider, placesKnobAndFill) {
