@@ -1,10 +1,10 @@
 #include "ToolTipStyle.h"
 
 #include "LQStyle.h"
+#include "Widgets/Window/LQWindow.h"
 #include "platform/WindowEffects.h"
 
 #include <QPainter>
-#include <QPainterPath>
 #include <QStyleOption>
 #include <QWidget>
 
@@ -39,9 +39,7 @@ int ToolTipStyle::styleHint(StyleHint hint, const QStyleOption* option, const QW
     if (!mask)
         return 0;
     // The corners would be black.
-    QPainterPath shape;
-    shape.addRoundedRect(option->rect, cornerRadius, cornerRadius);
-    mask->region = QRegion(shape.toFillPolygon().toPolygon());
+    mask->region = LQWindow::roundedRegion(option->rect, cornerRadius);
     return 1;
 }
 
@@ -51,6 +49,8 @@ void ToolTipStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* o
         return QProxyStyle::drawPrimitive(element, option, painter, widget);
     const auto style = LQStyle::currentStyle();
     painter->save();
+    if (!platform::canSeeThroughWindows()) // else pixels half covered by the corners are black
+        painter->fillRect(option->rect, style->CL3);
     painter->setRenderHint(QPainter::Antialiasing);
     painter->setPen(style->CL3);
     painter->setBrush(style->CC2);
