@@ -74,7 +74,7 @@ QColor LQLinkLabel::shownColor() const {
 void LQLinkLabel::paintEvent(QPaintEvent* event) {
     if (hasFocus()) {
         // A ring would run through the letters.
-        QColor ground = LQStyle::currentStyle()->CLK1;
+        QColor ground = LQStyle::currentStyle()->CA0;
         ground.setAlphaF(0.2f);
         QPainter painter(this);
         painter.setRenderHint(QPainter::Antialiasing);
