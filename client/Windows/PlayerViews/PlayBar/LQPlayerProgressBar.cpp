@@ -30,7 +30,12 @@ LQPlayerProgressBar::LQPlayerProgressBar(QWidget* parent)
     indicatorView_->resize(indicator);
     indicatorView_->raise();
     connect(progressBar_, &LQProgressBar::progressChanged, this, &LQPlayerProgressBar::showProgress);
-    const auto follow = [this](bool plays) { plays ? progressBar_->start() : progressBar_->pause(); };
+    indicatorView_->hide();
+    const auto follow = [this](bool plays) {
+        plays ? progressBar_->start() : progressBar_->pause();
+        if (plays)
+            indicatorView_->show();
+    };
     connect(&player(), &LQPlayerService::playingChanged, this, follow);
     follow(player().isPlaying());
     showProgress();

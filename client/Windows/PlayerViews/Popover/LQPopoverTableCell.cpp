@@ -22,7 +22,10 @@ void LQPopoverTableCell::bindData(const LQPopoverTableCellVM& viewModel) {
     label_->setText(viewModel.text);
     setAccessibleName(viewModel.text);
     const bool hasImage = !viewModel.imageName.isEmpty();
-    iconImageView_->setImage(hasImage ? LQImageUtils::imageNamed(viewModel.imageName) : QImage());
+    const bool isAddress = viewModel.imageName.startsWith("http"_L1, Qt::CaseInsensitive);
+    iconImageView_->setImageUrl(isAddress ? viewModel.imageName : QString());
+    if (!isAddress)
+        iconImageView_->setImage(hasImage ? LQImageUtils::imageNamed(viewModel.imageName) : QImage());
     iconImageView_->setVisible(hasImage);
     layoutSubviews();
     updateLook();

@@ -4,7 +4,7 @@
 
 struct LQPopoverTableCellVM {
     QString text;
-    QString imageName = {}; // shown after the text; empty: none
+    QString imageName = {}; // of the application, or an address; shown after the text. Empty: none
     bool disabled = false;
 };
 
