@@ -70,6 +70,7 @@ LQPlayListVC::LQPlayListVC(QWidget* parent)
       emptyLabel_(new LQSecondaryLabel(u"播放列表中还没有歌曲哦"_s, emptyContentView_)) {
     moreBtn_->setAccessibleName(u"更多"_s);
     moreBtn_->setToolTip(u"更多"_s);
+    moreBtn_->setRestingColor(QColor(0x7B878F));
     connect(moreBtn_, &LQButton::clicked, this, &LQPlayListVC::showMoreAction);
     emptyLabel_->setAlignment(Qt::AlignCenter);
 
@@ -189,7 +190,10 @@ bool LQPlayListVC::drop(const QDropEvent& event, const LQTableDrop& place) {
 void LQPlayListVC::showMoreAction() {
     SongMenu menu{{}};
     menu.add(u"清空列表"_s, u"playlist_clear"_s, [] { activeList()->removeAllPlayItems(); });
-    menu.add(u"下载全部"_s, u"download_normal"_s, [this] { downloadAllSong(); });
+    menu.add(u"下载全部"_s, u"download_normal"_s, [self = QPointer(this)] {
+        if (self) // the panel may have closed meanwhile
+            self->downloadAllSong();
+    });
     menu.exec(moreBtn_->mapToGlobal(QPoint(moreBtn_->width() - menu.sizeHint().width(), moreBtn_->height())));
 }
 
