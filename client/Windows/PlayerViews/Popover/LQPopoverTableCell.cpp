@@ -11,6 +11,7 @@ LQPopoverTableCell::LQPopoverTableCell(QWidget* parent)
     : LQTableViewCell(parent), highlight_(new LQView), label_(new LQLabel(this)),
       iconImageView_(new LQImageView(this)),
       selectIndicator_(new LQImageView(LQImageUtils::imageNamed(u"common-item-checked"_s), this)) {
+    iconImageView_->setImageSize({16, 16});
     highlight_->setCornerRadius(2);
     selectIndicator_->setHighlightedImage(
         LQImageUtils::imageWithTintColor(selectIndicator_->image(), Qt::white));

@@ -1,9 +1,11 @@
 #include "../../Features/Player/Service/PlayerFixture.h"
+#include "Base/Environment/LQServiceSettings.h"
 #include "Player/SoundEffect/LQPlayerSoundEffectService.h"
 #include "PlayerViews/FullScreen/LQFullScreenModeVC.h"
 #include "PlayerViews/PlayBar/LQPlayerSliderBar.h"
 #include "PlayerViews/PlayBar/LQPlayerToneQualityController.h"
 #include "PlayerViews/PlayBar/LQPlayerView.h"
+#include "PlayerViews/Popover/LQPopoverTableCell.h"
 #include "PlayerViews/Popover/LQPopoverTableVC.h"
 #include "PlayerViews/Queue/LQPlayListVC.h"
 #include "PlayerViews/Song/ClockText.h"
@@ -11,6 +13,7 @@
 #include "PlayerViews/SoundEffect/LQPlayerSoundEffectVC.h"
 #include "SongLists/LQFavoriteButton.h"
 #include "SongLists/LQSongCollectService.h"
+#include "Widgets/Image/LQImageView.h"
 #include "Widgets/Label/LQLabel.h"
 #include "Widgets/Window/LQWindowControlView.h"
 
@@ -229,6 +232,17 @@ TEST_F(PlayerViewsTest, QualitiesAreOfferedUpToTheBest) {
         for (const auto& row : LQPlayerToneQualityController::rowsFor(available))
             rows << row.disabled;
         EXPECT_EQ(rows, disabled);
+    }
+
+    const QString picture = LQServiceSettings::defaultPicture().toString();
+    for (const QString& image : {u"ic-vip"_s, picture.toUpper().left(4) + picture.mid(4)}) {
+        auto* const row = new LQPopoverTableCell;
+        row->bindData({u"高品质"_s, image});
+        shown(row);
+        const auto images = row->findChildren<LQImageView*>();
+        EXPECT_TRUE(QTest::qWaitFor([&] {
+            return std::ranges::none_of(images, [](const auto* view) { return view->image().isNull(); });
+        })) << image.toStdString();
     }
 
     fill({1001});
