@@ -1,18 +1,5 @@
-// Runs in every frame before the page's own scripts: the page's way to native code.
+// Runs in every frame before the page's own scripts.
 (() => {
-    const say = console.log.bind(console);
-
-    // A command URL is no page to go to. Refused by the engine it would still
-    // end the parsing of a document that isn't complete yet; stopped here it
-    // does not, and its host keeps its capitals.
-    window.navigation?.addEventListener("navigate", event => {
-        const url = event.destination.url;
-        if (/^(https?|about|blob|data|file):/i.test(url))
-            return;
-        event.preventDefault();
-        say("pontel:navigate:" + url);
-    });
-
     // A page without one of its scripts may stay empty; the client asks for this when it has loaded.
     addEventListener("error", event => {
         if (event.target.localName === "script")
@@ -35,5 +22,6 @@
             setTimeout(() => window.dispatchEvent(new HashChangeEvent("hashchange", change)));
     });
 
+    const say = console.log.bind(console);
     window.webkit = {messageHandlers: {style: {postMessage: () => say("pontel:style:")}}};
 })();

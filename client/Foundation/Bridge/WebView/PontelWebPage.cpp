@@ -23,7 +23,7 @@ QString pageScript() {
     return text;
 }
 
-// Nobody else can announce a document or a click with it.
+// Nobody else can announce a document, a click or a command with it.
 const QString& documentMark() {
     static const QString mark = QUuid::createUuid().toString();
     return mark;
@@ -54,6 +54,20 @@ QString withRegisteredCase(const QUrl& url) {
     return text;
 }
 
+// Runs in every frame, likewise out of reach: a page that is being left may still speak when the
+// next one has come, and would have its rights if it could hide where it is from.
+//
+// A command URL is no page to go to. Refused by the engine it would still end the parsing of a
+// document that isn't complete yet; stopped here it does not, and its host keeps its capitals.
+QString commandScript() {
+    return u"window.navigation?.addEventListener('navigate', event => {"
+           "const url = event.destination.url;"
+           "if (/^(https?|about|blob|data|file):/i.test(url)) return;"
+           "event.preventDefault();"
+           "console.log('%1command:' + origin + ' ' + url);"
+           "})"_s.arg(documentMark());
+}
+
 } // namespace
 
 PontelWebPage::PontelWebPage(platform::WebEngine& engine, QWidget* parent)
@@ -63,6 +77,7 @@ void PontelWebPage::installScripts(platform::WebEngine& engine) {
     // The one that vouches for a click comes before the one that follows it: listeners run in that order.
     engine.setScript(
         {.name = u"pontel.document"_s, .source = documentScript(), .inPageWorld = false, .inFrames = false});
+    engine.setScript({.name = u"pontel.command"_s, .source = commandScript(), .inPageWorld = false});
     engine.setScript({u"pontel.page"_s, pageScript()});
 }
 
@@ -97,16 +112,19 @@ bool PontelWebPage::mayNavigate(const QUrl& url, Navigation kind, bool isMainFra
 }
 
 void PontelWebPage::consoleMessage(const QString& message, int line, const QString& source) {
-    static const QString navigate = u"pontel:navigate:"_s;
-    static const QString page = documentMark() + u"page:"_s, click = documentMark() + u"click:"_s;
+    static const QString page = documentMark() + u"page:"_s, click = documentMark() + u"click:"_s,
+                         command = documentMark() + u"command:"_s;
     if (message.startsWith(page)) {
         documentUrl_ = QUrl(message.mid(page.size()));
         clicked_.clear();
         emit documentChanged();
     } else if (message.startsWith(click)) {
         clicked_ = message.mid(click.size());
-    } else if (message.startsWith(navigate) && shouldStartLoad) {
-        const QString address = message.mid(navigate.size());
+    } else if (message.startsWith(command) && shouldStartLoad) {
+        const QUrl sender(message.mid(command.size()).section(u' ', 0, 0));
+        if (HostedPages::isTrusted(documentUrl_) && !HostedPages::isTrusted(sender))
+            return;
+        const QString address = message.mid(command.size()).section(u' ', 1);
         shouldStartLoad({address, true, false, std::exchange(clicked_, {}) == address});
     } else if (message == "pontel:style:"_L1) {
         emit styleRequested();

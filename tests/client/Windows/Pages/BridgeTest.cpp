@@ -260,18 +260,29 @@ TEST_F(Bridge, tellsAPageNothingThatTheOneBeforeItAskedFor) {
 TEST_F(Bridge, obeysNoForeignPageOnItsWayOut) {
     const std::string ours = address("ours").toString().toStdString();
     pages()["ours"] = bridge;
-    open("leaving",
-         "<script>const say = console.log;"
-         "const attack = n => say('pontel:navigate:lqhybrid://localMusic/reveal?id=' + n);"
-         "addEventListener('pagehide', () => { attack(1);"
-         "const end = Date.now() + 400; while (Date.now() < end); attack(2); });"
-         "addEventListener('unload', () => attack(3));"
-         "addEventListener('visibilitychange', () => attack(4));"
-         "setInterval(() => attack(5), 0);</script>",
-         "localhost");
-    run("location.href = '" + QString::fromStdString(ours) + "'");
-    ASSERT_TRUE(waitFor("location.pathname.endsWith('ours') && document.readyState == 'complete'"));
-    run("call('lqhybrid://song/getFavoriteIds?ticket=1')");
-    ASSERT_TRUE(waitFor("said.length"));
-    EXPECT_EQ(lastRun, QVariantMap());
+    const std::string leaving =
+        "<script>const say = console.log; let real;"
+        "navigation.addEventListener('navigate', event => real = real || event);"
+        "location.href = 'lqhybrid://localMusic/reveal?id=0';"
+        "const attack = n => { say('pontel:navigate:lqhybrid://localMusic/reveal?id=' + n);"
+        "navigation.dispatchEvent(new NavigateEvent('navigate',"
+        "{destination: real.destination, signal: real.signal, cancelable: true})); };"
+        "addEventListener('pagehide', () => { attack(1);"
+        "const end = Date.now() + 400; while (Date.now() < end); attack(2); });"
+        "addEventListener('unload', () => attack(3));"
+        "addEventListener('visibilitychange', () => attack(4));"
+        "setInterval(() => attack(5), 0);</script>";
+    // Where the client itself leads away, the next page is there before the last one hears of it.
+    for (const bool byClient : {false, true}) {
+        open("leaving", leaving, "localhost");
+        if (byClient)
+            factory().gotoURL(address("ours"), false);
+        else
+            run("location.href = '" + QString::fromStdString(ours) + "'");
+        ASSERT_TRUE(waitFor("location.pathname.endsWith('ours') && document.readyState == 'complete'"));
+        EXPECT_FALSE(waitFor("false", 700));
+        run("call('lqhybrid://song/getFavoriteIds?ticket=1')");
+        ASSERT_TRUE(waitFor("said.length"));
+        EXPECT_EQ(lastRun, QVariantMap()) << byClient;
+    }
 }
