@@ -55,7 +55,7 @@ struct WebScript {
 // What a page wants to know or to do. The calls come from within the engine.
 class WebPageDelegate {
 public:
-    enum Navigation { AnyNavigation, Reload, BackOrForward };
+    enum Navigation { LinkActivated, FormSubmitted, BackOrForward, Reload, OtherNavigation };
     // Died: the page's process has ended, and its document with it; reload() brings it back.
     enum Loading { Started, Succeeded, Failed, Stopped, Died };
 
@@ -74,8 +74,14 @@ public:
     virtual ~WebPage() = default; // its view, too
     virtual QWidget& view() = 0;
     virtual void load(const QUrl& url) = 0;
-    virtual void setContent(const QByteArray& html, const QUrl& url) = 0;
+    virtual void setContent(const QByteArray& data, const QString& type, const QUrl& url) = 0;
     virtual void reload() = 0;
+    virtual void stop() = 0;
+    virtual void goBack() = 0; // by its own history
+    virtual void goForward() = 0;
+    virtual bool canGoBack() const = 0;
+    virtual bool canGoForward() const = 0;
+    virtual bool isLoading() const = 0;
     // `completion` may be empty.
     virtual void run(const QString& script, const std::function<void(const QVariant&)>& completion) = 0;
     virtual void setBackgroundColor(const QColor& color) = 0;

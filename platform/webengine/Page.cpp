@@ -48,15 +48,25 @@ private:
         }
     }
 
+    static platform::WebPageDelegate::Navigation kindOf(NavigationType type) {
+        switch (type) {
+        case NavigationTypeLinkClicked:
+            return platform::WebPageDelegate::LinkActivated;
+        case NavigationTypeFormSubmitted:
+            return platform::WebPageDelegate::FormSubmitted;
+        case NavigationTypeBackForward:
+            return platform::WebPageDelegate::BackOrForward;
+        case NavigationTypeReload:
+            return platform::WebPageDelegate::Reload;
+        default:
+            return platform::WebPageDelegate::OtherNavigation;
+        }
+    }
+
     bool acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) override {
-        using Delegate = platform::WebPageDelegate;
         if (isMainFrame && std::exchange(reloaded_, {}) == url)
             type = NavigationTypeReload;
-        return delegate_.mayNavigate(url,
-                                     type == NavigationTypeReload        ? Delegate::Reload
-                                     : type == NavigationTypeBackForward ? Delegate::BackOrForward
-                                                                         : Delegate::AnyNavigation,
-                                     isMainFrame);
+        return delegate_.mayNavigate(url, kindOf(type), isMainFrame);
     }
     void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString& message, int line,
                                   const QString& source) override {
@@ -114,10 +124,6 @@ void Page::reload() {
 
 Page::~Page() {
     delete view_; // before its page
-}
-
-void Page::setContent(const QByteArray& html, const QUrl& url) {
-    page_->setContent(html, u"text/html;charset=UTF-8"_s, url);
 }
 
 void Page::run(const QString& script, const std::function<void(const QVariant&)>& completion) {

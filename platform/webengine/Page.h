@@ -3,6 +3,7 @@
 #include "platform/WebEngine.h"
 
 #include <QPointer>
+#include <QWebEngineHistory>
 #include <QWebEnginePage>
 #include <QWebEngineView>
 
@@ -24,8 +25,16 @@ public:
 
     QWidget& view() override { return *view_; }
     void load(const QUrl& url) override { page_->load(url); }
-    void setContent(const QByteArray& html, const QUrl& url) override;
+    void setContent(const QByteArray& data, const QString& type, const QUrl& url) override {
+        page_->setContent(data, type, url);
+    }
     void reload() override;
+    void stop() override { page_->triggerAction(QWebEnginePage::Stop); }
+    void goBack() override { page_->triggerAction(QWebEnginePage::Back); }
+    void goForward() override { page_->triggerAction(QWebEnginePage::Forward); }
+    bool canGoBack() const override { return page_->history()->canGoBack(); }
+    bool canGoForward() const override { return page_->history()->canGoForward(); }
+    bool isLoading() const override { return page_->isLoading(); }
     void run(const QString& script, const std::function<void(const QVariant&)>& completion) override;
     void setBackgroundColor(const QColor& color) override { page_->setBackgroundColor(color); }
 

@@ -39,6 +39,10 @@ QString documentScript() {
            "}, true)"_s.arg(documentMark());
 }
 
+bool isWeb(const QUrl& url) {
+    return url.scheme() == "http"_L1 || url.scheme() == "https"_L1;
+}
+
 // QUrl writes hosts in small letters; commands are registered with capitals.
 QString withRegisteredCase(const QUrl& url) {
     const QString text = QString::fromLatin1(url.toEncoded());
@@ -81,16 +85,16 @@ void PontelWebPage::installScripts(platform::WebEngine& engine) {
     engine.setScript({u"pontel.page"_s, pageScript()});
 }
 
-void PontelWebPage::setDocument(const QByteArray& html, const QUrl& url) {
+void PontelWebPage::setDocument(const QByteArray& data, const QString& type, const QUrl& url) {
     settingDocument_ = true;
-    page_->setContent(html, url);
+    page_->setContent(data, type, url);
 }
 
 // There are no second windows: what wants one is asked about like a link.
 void PontelWebPage::windowRequested(const QUrl& url, bool byUser) {
     if (byUser)
         clicked_ = QString::fromLatin1(url.toEncoded());
-    if (mayNavigate(url, AnyNavigation, true))
+    if (mayNavigate(url, byUser ? LinkActivated : OtherNavigation, true))
         page_->load(url);
 }
 
@@ -100,15 +104,15 @@ bool PontelWebPage::mayNavigate(const QUrl& url, Navigation kind, bool isMainFra
         return std::exchange(settingDocument_, false) || kind == Reload || kind == BackOrForward;
     if (!shouldStartLoad)
         return false;
-    const bool isWeb = url.scheme() == "http"_L1 || url.scheme() == "https"_L1;
     const QString text = QString::fromLatin1(url.toEncoded());
     const bool isUserClick = isMainFrame && std::exchange(clicked_, {}) == text;
     const bool load =
-        shouldStartLoad({isWeb ? text : withRegisteredCase(url), isMainFrame, kind == Reload, isUserClick});
+        shouldStartLoad({isWeb(url) ? text : withRegisteredCase(url), isMainFrame, kind, isUserClick}) &&
+        isWeb(url);
     // A document in XML has frames, which may ask, before it is announced.
-    if (load && isWeb && isMainFrame && !HostedPages::isTrusted(url))
+    if (load && isMainFrame && !HostedPages::isTrusted(url))
         documentUrl_ = url;
-    return load && isWeb;
+    return load;
 }
 
 void PontelWebPage::consoleMessage(const QString& message, int line, const QString& source) {
@@ -125,7 +129,8 @@ void PontelWebPage::consoleMessage(const QString& message, int line, const QStri
         if (HostedPages::isTrusted(documentUrl_) && !HostedPages::isTrusted(sender))
             return;
         const QString address = message.mid(command.size()).section(u' ', 1);
-        shouldStartLoad({address, true, false, std::exchange(clicked_, {}) == address});
+        const bool isUserClick = std::exchange(clicked_, {}) == address;
+        shouldStartLoad({address, true, isUserClick ? LinkActivated : OtherNavigation, isUserClick});
     } else if (message == "pontel:style:"_L1) {
         emit styleRequested();
     } else {

@@ -8,7 +8,7 @@
 struct PontelRequest {
     QString address; // as written: commands keep their capitals
     bool isMainFrame = true;
-    bool isReload = false;
+    platform::WebPageDelegate::Navigation navigation = platform::WebPageDelegate::OtherNavigation;
     bool isUserClick = false; // on a link of the page itself; no script can pretend it
 };
 
@@ -30,7 +30,7 @@ public:
     platform::WebPage& page() const { return *page_; }
 
     // Shows this content as the page of that address, without asking.
-    void setDocument(const QByteArray& html, const QUrl& url);
+    void setDocument(const QByteArray& data, const QString& type, const QUrl& url);
 
     // The address of the document whose scripts run now, while the next one of the
     // service may be on its way. Another site's counts from when it is asked for.

@@ -7,11 +7,14 @@
 
 #include <QVBoxLayout>
 
+using namespace Qt::StringLiterals;
+
 PontelWebView::PontelWebView(platform::WebEngine& engine, PontelWebViewDelegate& delegate, QWidget* parent)
     : QWidget(parent), page_(std::make_unique<PontelWebPage>(engine, this)) {
     static quint64 last = 0;
     uuid_ = QString::number(++last);
     page_->shouldStartLoad = [this, &delegate](const PontelRequest& request) {
+        request_ = request.address;
         return delegate.shouldStartLoad(*this, request);
     };
     QWidget* const view = &providerWebView();
@@ -41,11 +44,41 @@ void PontelWebView::load(const QUrl& url) {
 }
 
 void PontelWebView::loadHTMLString(const QByteArray& html, const QUrl& url) {
-    page_->setDocument(html, url);
+    if (!html.trimmed().isEmpty())
+        loadData(html, u"text/html;charset=UTF-8"_s, url);
+}
+
+void PontelWebView::loadData(const QByteArray& data, const QString& type, const QUrl& url) {
+    if (!data.isEmpty())
+        page_->setDocument(data, type, url);
 }
 
 void PontelWebView::reload() {
     page_->page().reload();
+}
+
+void PontelWebView::stopLoading() {
+    page_->page().stop();
+}
+
+void PontelWebView::goBack() {
+    page_->page().goBack();
+}
+
+void PontelWebView::goForward() {
+    page_->page().goForward();
+}
+
+bool PontelWebView::canGoBack() const {
+    return page_->page().canGoBack();
+}
+
+bool PontelWebView::canGoForward() const {
+    return page_->page().canGoForward();
+}
+
+bool PontelWebView::isLoading() const {
+    return page_->page().isLoading();
 }
 
 void PontelWebView::evaluateJavaScript(const QString& script,

@@ -27,8 +27,18 @@ public:
     QString uuid() const { return uuid_; }
 
     void load(const QUrl& url); // asks the delegate like any other navigation
-    void loadHTMLString(const QByteArray& html, const QUrl& url);
+    void loadHTMLString(const QByteArray& html, const QUrl& url); // nothing when it's blank
+    // Of a MIME type, which may name its encoding: "text/html;charset=UTF-8".
+    void loadData(const QByteArray& data, const QString& type, const QUrl& url);
     void reload();
+    void stopLoading();
+    void goBack(); // by the view's own history
+    void goForward();
+    bool canGoBack() const;
+    bool canGoForward() const;
+    bool isLoading() const;
+    // Where the page, or a frame in it, wanted to go last, allowed or not.
+    QString request() const { return request_; }
     // `completion` gets what the script gave.
     void evaluateJavaScript(const QString& script, std::function<void(const QVariant&)> completion = {});
     // For the page's bridge object: other sites' pages hear nothing.
@@ -48,6 +58,7 @@ signals:
 
 private:
     QString uuid_;
+    QString request_;
     int documentNumber_ = 0;
     std::unique_ptr<PontelWebPage> page_;
 };

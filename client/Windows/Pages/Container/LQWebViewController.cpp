@@ -169,7 +169,7 @@ bool LQWebViewController::shouldStartLoad(PontelWebView& view, const PontelReque
         runLater(request.address, sender);
         return false;
     }
-    if (!shouldLoadPage(url, request.isReload))
+    if (!shouldLoadPage(url, request.navigation == platform::WebPageDelegate::Reload))
         return false;
     if (!LQWebPreloadService::isResourceInstalled(url) && !LQWebPreloadService::isInstalling())
         return true;
@@ -181,7 +181,7 @@ void LQWebViewController::placeInstalledPage(const QUrl& url) {
     LQWebPreloadService::resourceContentForURL(url, this, [this, url, asked = navigation_](const auto& page) {
         if (asked != navigation_)
             return;
-        if (page && page->data.size() <= largestInstalledPage)
+        if (page && !page->data.trimmed().isEmpty() && page->data.size() <= largestInstalledPage)
             return webView_->loadHTMLString(page->data, url);
         networkPage_ = url;
         webView_->load(url);

@@ -3,6 +3,8 @@
 #include "Account/LQUser.h"
 #include "Bridge/Command/LQHybridCommand.h"
 #include "Bridge/Event/LQHybridEventCenter.h"
+#include "Bridge/WebView/PontelWebPage.h"
+#include "Pages/Profile/WebProfile.h"
 #include "platform/NotificationCenter.h"
 #include "platform/WebEngine.h"
 
@@ -285,4 +287,55 @@ TEST_F(Bridge, obeysNoForeignPageOnItsWayOut) {
         ASSERT_TRUE(waitFor("said.length"));
         EXPECT_EQ(lastRun, QVariantMap()) << byClient;
     }
+}
+
+TEST_F(Bridge, movesAViewAndSaysHowItMoves) {
+    using Delegate = platform::WebPageDelegate;
+    struct : PontelWebViewDelegate {
+        std::vector<int> kinds;
+        bool shouldStartLoad(PontelWebView&, const PontelRequest& request) override {
+            kinds.push_back(request.navigation);
+            return true;
+        }
+    } delegate;
+    QString address, text; // outlive the view, which answers until it ends
+    PontelWebView view(WebProfile::shared(), delegate);
+    const auto isAt = [&](const QString& end) {
+        return wait([&] {
+            view.evaluateJavaScript("location.href", [&](const QVariant& url) { address = url.toString(); });
+            return address.endsWith(end) && !view.isLoading();
+        });
+    };
+    const QUrl page = PagesFixture::address("moves");
+    pages()["moves"] = "<a href='?link'>x</a><form><input name=form></form>";
+    view.load(page);
+    ASSERT_TRUE(isAt("moves"));
+    view.evaluateJavaScript("document.querySelector('a').click()");
+    ASSERT_TRUE(isAt("?link"));
+    view.evaluateJavaScript("document.forms[0].submit()");
+    ASSERT_TRUE(isAt("?form="));
+    view.load(page.resolved(QUrl("?last")));
+    ASSERT_TRUE(isAt("?last"));
+    EXPECT_TRUE(view.canGoBack());
+    view.goBack();
+    ASSERT_TRUE(isAt("?form="));
+    EXPECT_TRUE(view.canGoForward());
+    view.reload();
+    ASSERT_TRUE(wait([&] { return delegate.kinds.size() == 6; }));
+    EXPECT_THAT(delegate.kinds, testing::ElementsAre(Delegate::OtherNavigation, Delegate::LinkActivated,
+                                                     Delegate::FormSubmitted, Delegate::OtherNavigation,
+                                                     Delegate::BackOrForward, Delegate::Reload));
+
+    service().setFault("/test/moves", {.delay = std::chrono::seconds(5)});
+    view.load(page);
+    EXPECT_TRUE(wait([&] { return view.isLoading(); }));
+    view.stopLoading();
+    EXPECT_TRUE(wait([&] { return !view.isLoading(); }, 3000));
+    service().clearFaults();
+
+    view.loadData("a <b>", "text/plain;charset=UTF-8", page.resolved(QUrl("data")));
+    ASSERT_TRUE(isAt("/data"));
+    view.loadHTMLString(" \n\t", page.resolved(QUrl("blank")));
+    view.evaluateJavaScript("document.body.textContent", [&](const QVariant& all) { text = all.toString(); });
+    EXPECT_TRUE(wait([&] { return text == "a <b>"; }));
 }
