@@ -109,10 +109,40 @@ bool PontelWebPage::mayNavigate(const QUrl& url, Navigation kind, bool isMainFra
     const bool load =
         shouldStartLoad({isWeb(url) ? text : withRegisteredCase(url), isMainFrame, kind, isUserClick}) &&
         isWeb(url);
-    // A document in XML has frames, which may ask, before it is announced.
-    if (load && isMainFrame && !HostedPages::isTrusted(url))
-        documentUrl_ = url;
+    if (load)
+        willLoad(url, isMainFrame);
     return load;
+}
+
+void PontelWebPage::willLoad(const QUrl& url, bool isMainFrame) {
+    asked_ += isMainFrame;
+    if (HostedPages::isTrusted(url))
+        return;
+    if (!isMainFrame) {
+        mayHaveStayed_ = false; // its page would get its rights back with this frame in it
+        return;
+    }
+    // A document in XML has frames, which may ask, before it is announced.
+    mayHaveStayed_ |= HostedPages::isTrusted(documentUrl_);
+    documentUrl_ = url;
+}
+
+void PontelWebPage::loadChanged(Loading state) {
+    if (state != Started && mayHaveStayed_)
+        askWhetherItStayed();
+    emit loadingChanged(state);
+}
+
+// A link to another site may end in a download or in nothing. The document on show
+// says so itself, and counts only while no other page is on its way.
+void PontelWebPage::askWhetherItStayed() {
+    page_->run(u"location.href"_s, [this, asked = asked_](const QVariant& address) {
+        const QUrl url(address.toString());
+        if (HostedPages::isTrusted(url) && mayHaveStayed_ && asked == asked_ && !page_->isLoading()) {
+            mayHaveStayed_ = false;
+            documentUrl_ = url;
+        }
+    });
 }
 
 void PontelWebPage::consoleMessage(const QString& message, int line, const QString& source) {
@@ -120,6 +150,7 @@ void PontelWebPage::consoleMessage(const QString& message, int line, const QStri
                          command = documentMark() + u"command:"_s;
     if (message.startsWith(page)) {
         documentUrl_ = QUrl(message.mid(page.size()));
+        mayHaveStayed_ = false;
         clicked_.clear();
         emit documentChanged();
     } else if (message.startsWith(click)) {

@@ -48,10 +48,16 @@ private:
     void consoleMessage(const QString& message, int line, const QString& source) override;
     void alertRequested(const QString& message) override;
     QStringList chooseFiles() override;
-    void loadChanged(Loading state) override { emit loadingChanged(state); }
+    void loadChanged(Loading state) override;
     void progressed(int percent) override { emit loadProgressed(percent / 100.0); }
 
+    void willLoad(const QUrl& url, bool isMainFrame);
+    void askWhetherItStayed();
+
     QUrl documentUrl_;
+    // Another site's page was asked for, and the service's may still be on show.
+    bool mayHaveStayed_ = false;
+    int asked_ = 0;   // pages so far
     QString clicked_; // the link that the user follows now
     bool settingDocument_ = false;
     std::unique_ptr<platform::WebPage> page_; // ends before what it tells

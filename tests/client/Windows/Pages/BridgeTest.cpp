@@ -289,6 +289,25 @@ TEST_F(Bridge, obeysNoForeignPageOnItsWayOut) {
     }
 }
 
+TEST_F(Bridge, obeysAPageThatStaysBecauseItsLinkLedToNoOther) {
+    service().server().Get("/nothing",
+                           [](const auto&, httplib::Response& response) { response.status = 204; });
+    service().server().Get("/file", [](const auto&, httplib::Response& response) {
+        response.set_content("x", "application/octet-stream");
+    });
+    for (const QString path : {"/nothing", "/file"}) {
+        open("stays", bridge);
+        const PontelWebView& view = *factory().currentWebContainer()->webView();
+        QUrl link = address("", "localhost");
+        link.setPath(path);
+        run("location.href = '" + link.toString() + "'");
+        ASSERT_TRUE(wait([&] { return view.request() == link.toString(); }));
+        EXPECT_TRUE(wait([&] { return view.documentUrl().path() == "/test/stays"; })) << path.toStdString();
+        run("call('lqhybrid://localMusic/reveal?id=" + path.mid(1) + "')");
+        EXPECT_TRUE(wait([&] { return lastRun["id"] == path.mid(1); }));
+    }
+}
+
 TEST_F(Bridge, movesAViewAndSaysHowItMoves) {
     using Delegate = platform::WebPageDelegate;
     struct : PontelWebViewDelegate {
