@@ -7,6 +7,7 @@
 
 #include <QHash>
 #include <QPointer>
+#include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
 
@@ -51,7 +52,9 @@ void LQBaseHybridCommand::Reply::send(const QString& function, const QVariantMap
 
 LQBaseHybridCommand::Reply LQBaseHybridCommand::numberedReply(const PontelWebView& view,
                                                               const QVariantMap& param) {
-    return {view, param, {{u"ticket"_s, param.value(u"ticket"_s).toLongLong()}}};
+    static const QRegularExpression leadingNumber(u"^\\s*([+-]?\\d+)"_s);
+    const auto ticket = leadingNumber.match(param.value(u"ticket"_s).toString());
+    return {view, param, {{u"ticket"_s, ticket.captured(1).toLongLong()}}};
 }
 
 void LQTicketHybridCommand::exec(PontelWebView& view, const QVariantMap& param) {

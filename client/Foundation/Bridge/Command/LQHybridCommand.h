@@ -35,7 +35,7 @@ protected:
         QVariantMap header_;
     };
 
-    // With the ticket as a number: 0 when there is none.
+    // With the number that the ticket begins with: 0 when there is none.
     static Reply numberedReply(const PontelWebView& view, const QVariantMap& param);
 };
 

@@ -104,8 +104,9 @@ TEST_F(Bridge, tellsSubscribersOfEvents) {
     EXPECT_EQ(
         said(),
         R"([["event","SongFavoriteChangedEvent",{"event":"SongFavoriteChangedEvent","favorite":true,"id":42}]])");
-    run("said = []; call('lqhybrid://event/unsubscribe?eventName=SongFavoriteChangedEvent')");
+    run("said = []; call('lqhybrid://event/unsubscribe?eventName=SongFavoriteChangedEvent&ticket=7-b')");
     ASSERT_TRUE(waitFor("said.length == 1"));
+    EXPECT_EQ(run("said[0][1].ticket"), 7);
     post();
     EXPECT_EQ(run("said.length"), 1);
 
