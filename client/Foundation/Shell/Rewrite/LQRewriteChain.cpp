@@ -18,7 +18,8 @@ QString schemeKey(const QString& scheme) {
 
 LQRewriteRule::LQRewriteRule(const QString& regexp, const QString& outputTemplate, const QString& scheme,
                              quint64 weight)
-    : regexp_(regexp), template_(outputTemplate), scheme_(schemeKey(scheme)), weight_(weight) {}
+    : regexp_(regexp), template_(outputTemplate), scheme_(schemeKey(scheme)),
+      weight_(std::make_shared<std::atomic<quint64>>(weight)) {}
 
 std::optional<LQRewriteResult> LQRewriteRule::rewrite(const LQCommandURL& url) const {
     const auto found = regexp_.match(url.text);
@@ -61,7 +62,7 @@ void LQRewriteChain::addRules(const QList<LQRewriteRule>& rules) {
             group << rule;
     }
     for (auto& group : groups)
-        std::ranges::stable_sort(group, {}, &LQRewriteRule::weight_);
+        std::ranges::stable_sort(group, {}, [](const auto& rule) { return rule.weight_->load(); });
     const std::lock_guard lock(mutex_);
     rules_ = std::move(groups);
 }
@@ -78,8 +79,10 @@ std::optional<LQRewriteResult> LQRewriteChain::rewrite(const QString& text) cons
     for (const LQRewriteRule& rule : rules) {
         if (!rule.enable)
             continue;
-        if (auto result = rule.rewrite(*url))
+        if (auto result = rule.rewrite(*url)) {
+            ++*rule.weight_;
             return result;
+        }
     }
     return {};
 }

@@ -4,6 +4,8 @@
 #include <QRegularExpression>
 #include <QVariantMap>
 
+#include <atomic>
+#include <memory>
 #include <mutex>
 #include <optional>
 
@@ -34,15 +36,16 @@ private:
     QRegularExpression regexp_;
     QString template_;
     QString scheme_;
-    quint64 weight_; // rules with less of it go first
+    // Rules with less of it go first. Grows with each use, also for copies of the rule.
+    std::shared_ptr<std::atomic<quint64>> weight_;
 };
 
 class LQRewriteChain {
 public:
     static LQRewriteChain& sharedInstance();
 
-    // In place of all earlier ones; no rules change nothing. Of two with the
-    // same expression and scheme the first holds.
+    // In place of all earlier ones, in the order of their weight now; no rules change
+    // nothing. Of two with the same expression and scheme the first holds.
     void addRules(const QList<LQRewriteRule>& rules);
     // By the first rule of the URL's scheme that fits.
     std::optional<LQRewriteResult> rewrite(const QString& url) const;

@@ -120,6 +120,17 @@ TEST(Rewrite, fillsRequiredAndOptionalParameters) {
               (QVariantMap{{"item", "3"}, {"coupon", "x"}}));
 }
 
+TEST(Rewrite, triesRulesInUseLastOnceTheyAreAddedAgain) {
+    auto& chain = LQRewriteChain::sharedInstance();
+    const QList<LQRewriteRule> rules{{"^shop://", "lqcommand://first", "shop"},
+                                     {"^shop://b", "lqcommand://second", "shop"}};
+    chain.addRules(rules);
+    for (const char* output : {"lqcommand://first", "lqcommand://first"})
+        EXPECT_EQ(chain.rewrite("shop://buy")->output, output);
+    chain.addRules(rules);
+    EXPECT_EQ(chain.rewrite("shop://buy")->output, "lqcommand://second");
+}
+
 TEST_F(Router, signsInFirstWhereNeeded) {
     for (const QString command :
          {"lqcommand://tab?index=2&_login=1", "lqcommand://song/addToCollect?index=2"}) {
