@@ -37,6 +37,10 @@ LQNavigationVC::LQNavigationVC(QWidget* searchField, QWidget* parent)
     searchInput_->setParent(this);
     loginBtn_->setCornerRadius(buttonSide / 2.0);
     connect(loginBtn_, &LQButton::clicked, this, &LQNavigationVC::loginTapped);
+    connect(refreshBtn_, &LQButton::clicked, this, [this] {
+        if (searchInput_->hasFocus())
+            setFocus(); // ends typing
+    });
 
     avatarImageView_->setRounded(true);
     avatarImageView_->setImageSize({avatarSide, avatarSide});

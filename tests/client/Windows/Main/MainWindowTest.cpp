@@ -206,6 +206,11 @@ TEST_F(MainWindowTest, TheKeyboardFollowsTheNavigationBar) {
     window.setContentView(new QWidget); // as for the full screen
     window.setContentView(container);
     EXPECT_EQ(window.focusWidget(), before);
+
+    auto* const search = navigation->findChild<QLineEdit*>();
+    search->setFocus();
+    click(navigation, u"重新加载此页"_s);
+    EXPECT_FALSE(search->hasFocus()) << "to reload ends typing";
 }
 
 TEST_F(MainWindowTest, ARowAsksForItsPage) {
