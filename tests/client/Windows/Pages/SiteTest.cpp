@@ -100,12 +100,12 @@ TEST_F(Site, showsAndPlaysWhatWasAskedForLast) {
         "const late = value => new Promise(done => setTimeout(() => {"
         "    done(value); setTimeout(() => window.isOver = true, 100); }, 300));"
         "show(() => late('old')); show(() => 'new');"
-        "playOnceThere(late([{songId: 1001}])); play([{songId: 1003}]);`; document.head.append(script)");
+        "playOnceThere(late([{songId: 1001}])); play([{songId: 1005}]);`; document.head.append(script)");
     ASSERT_TRUE(waitFor("window.isOver"));
     EXPECT_EQ(run("document.querySelector('main').textContent").toString(), "new");
     const LQPlayerService& player = LQPlayerService::sharedInstance();
     ASSERT_TRUE(wait([&] { return player.isPlaying(); }));
-    EXPECT_EQ(player.currentSong()->songId, 1003);
+    EXPECT_EQ(player.currentSong()->songId, 1005);
     LQPlaylistManager::sharedInstance().activeList()->removeAllPlayItems();
 }
 
