@@ -188,8 +188,8 @@ void LQAudioPlayer::applySeek() {
 
 bool LQAudioPlayer::isStarting() const {
     const PlayerEngine::Status status = engine_->getPlayStatus();
-    return playsWhenPrepared_ ||
-           (!isStopped_ && !isHeld_ && (status == PlayerEngine::Opening || status == PlayerEngine::Prepared));
+    const bool isSilent = status == PlayerEngine::Paused || status == PlayerEngine::Stopped;
+    return playsWhenPrepared_ || (!isStopped_ && !isHeld_ && !isSilent && state_ != Playing);
 }
 
 double LQAudioPlayer::duration() const {
@@ -223,6 +223,8 @@ void LQAudioPlayer::handle(const tonvale::KWMsgObject& event) {
         handlePrepared();
         break;
     case message::playing:
+        if (engine_->getPlayStatus() == PlayerEngine::Paused)
+            break; // it was, when the pause came
         setOnce(metric.playingTime, clock_());
         engine_->setVolume(volume_);
         setState(Playing);
@@ -240,6 +242,12 @@ void LQAudioPlayer::handle(const tonvale::KWMsgObject& event) {
     case message::error:
         if (isHeld_) { // nobody waits for the sound; the next play() tries again
             close();
+            return setState(Stopped);
+        }
+        if (state_ == Paused) { // likewise, and goes on where it was
+            const double heard = playItem_->duration > 0 ? metric.playedDuration / playItem_->duration : 0;
+            close();
+            seek(heard);
             return setState(Stopped);
         }
         report({u"LQPlayerEngineError"_s, event.iError0, {}, {{u"iError"_s, event.iError}}});
@@ -287,6 +295,8 @@ void LQAudioPlayer::handlePrepared() {
 
 void LQAudioPlayer::setState(State state) {
     state_ = state;
+    if (state == Paused)
+        notePosition();
     emit stateChanged(state);
 }
 

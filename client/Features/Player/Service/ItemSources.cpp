@@ -217,12 +217,12 @@ void ItemSources::changePlayQuality(qint64 quality) {
         if (song->listenUrlForQuality(quality).isNull())
             return;
         item->updateWithRemoteSong(song);
-        const bool isPaused = player_.state() == LQAudioPlayer::Paused;
+        const bool isWantedAloud = player_.state() == LQAudioPlayer::Playing || player_.isStarting();
         player_.stop();
         player_.seek(progress);
         const QVariantMap changed = change();
         setPlayQuality(quality);
-        if (!isPaused)
+        if (isWantedAloud)
             player_.play();
         LQStatistics::commitEvent(u"player-changeQuality-success"_s, changed);
         LQToast::show(u"音质切换成功"_s);

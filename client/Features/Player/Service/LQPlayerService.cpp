@@ -146,8 +146,8 @@ LQPlayerStatistics& LQPlayerService::statistics() {
 }
 
 std::function<bool()> LQPlayerService::newWish() {
-    isPauseWanted_ = false;
-    return [self = QPointer(this), wish = ++wish_] { return self && self->wish_ == wish; };
+    wish_ = std::make_shared<Wish>();
+    return [self = QPointer(this), wish = wish_] { return self && self->wish_ == wish; };
 }
 
 void LQPlayerService::useActiveList() {
@@ -211,7 +211,7 @@ void LQPlayerService::playWithAudioIds(const QStringList& audioIds, const QStrin
 }
 
 void LQPlayerService::play() {
-    isPauseWanted_ = false;
+    wish_->isSilence = false;
     whenPrepared([this] {
         didStartPlay_ = true;
         if (!lists().activeList()->numberOfItems())
@@ -219,7 +219,10 @@ void LQPlayerService::play() {
         useActiveList();
         if (player_->state() == LQAudioPlayer::Stopped)
             sources_->refresh(player_->currentPlayItem());
-        platform::runOnMainThreadAfter(untilSilent, this, [this] { player_->play(); });
+        platform::runOnMainThreadAfter(untilSilent, this, [this] {
+            if (!wish_->isSilence)
+                player_->play();
+        });
     });
 }
 
@@ -311,9 +314,14 @@ void LQPlayerService::playPrevious() {
 
 void LQPlayerService::pause() {
     newWish(); // what hasn't begun yet isn't wanted any more
-    isPauseWanted_ = true;
+    wish_->isSilence = true;
     volume_->silence();
-    platform::runOnMainThreadAfter(untilSilent, this, [this] { player_->pause(); });
+    platform::runOnMainThreadAfter(untilSilent, this, [this] {
+        if (wish_->isSilence)
+            player_->pause();
+        else
+            volume_->rampUp();
+    });
 }
 
 void LQPlayerService::togglePlaying() {
@@ -325,8 +333,9 @@ void LQPlayerService::seek(double fraction) {
         return;
     volume_->silence();
     seekingProgress_ = fraction;
-    platform::runOnMainThreadAfter(untilSilent, this, [=, this] {
-        player_->seek(fraction);
+    platform::runOnMainThreadAfter(untilSilent, this, [=, this, item = player_->currentPlayItem()] {
+        if (player_->currentPlayItem() == item)
+            player_->seek(fraction);
         seekingProgress_ = 0;
     });
 }
@@ -383,7 +392,8 @@ void LQPlayerService::changePlayQuality(qint64 quality) {
 void LQPlayerService::playerStateChanged(LQAudioPlayer::State state) {
     isPlaying_ = state == LQAudioPlayer::Playing;
     if (isPlaying_) {
-        statistics().playing(player_->currentPlayItem());
+        if (const PlayItemPtr item = player_->currentPlayItem())
+            statistics().playing(item);
         exceptionSkipCount_ = 0;
         playbackDuration_ = playbackTime();
         progressTimer_.start(progressInterval, this);
@@ -420,17 +430,22 @@ void LQPlayerService::playlistModified(const QString& playlist, bool isNew) {
         LQStatistics::commitEvent(u"player-clear"_s, event);
     } else if (isNew && !item) {
         LQStatistics::commitEvent(u"player-insert-empty"_s, event);
-        if (isPauseWanted_)
+        if (wish_->isSilence)
             return useActiveList();
-        // Who filled the list may have asked for a song of it: that one first.
+        // Who filled the list may have asked for a song of it: that one first. And
+        // who waits for something else still gets that.
         whenPrepared([this] {
             platform::runOnMainThreadAfter(0ms, this, [this] {
-                if (!player_->currentPlayItem())
+                if (player_->currentPlayItem())
+                    return;
+                if (wish_->isSilence || wish_.use_count() > 1)
+                    useActiveList();
+                else
                     play(0);
             });
         });
     } else if (!isNew && item && list->audioPlaylist()->indexOfPlayItem(item) == LQSongPlaylist::notFound) {
-        if (isPlaying_ || player_->isStarting())
+        if ((isPlaying_ || player_->isStarting()) && !wish_->isSilence)
             play();
         else
             useActiveList();

@@ -128,6 +128,10 @@ protected:
     void timerEvent(QTimerEvent* event) override; // once a second while playing
 
 private:
+    struct Wish {
+        bool isSilence = false;
+    };
+
     void followPlayer();
     void followLists();
     void whenPrepared(std::function<void()> step);
@@ -147,8 +151,8 @@ private:
     std::unique_ptr<ItemSources> sources_;
     std::shared_ptr<LQSong> currentSong_;
     std::shared_ptr<LQPlayerStatistics> statistics_; // of the list in which the current song began
-    int wish_ = 0;                                   // the latest one's number
-    bool isPauseWanted_ = false;                     // by that one
+    std::shared_ptr<Wish> wish_ =
+        std::make_shared<Wish>(); // the latest; others hold it while its answer is awaited
     bool isPlaying_ = false;
     bool didStartPlay_ = false;
     quint64 exceptionSkipCount_ = 0; // since the last song that played

@@ -25,6 +25,8 @@ public:
             using namespace tonvale::player_message;
             if (message == prepared)
                 status = Prepared;
+            if (message == paused)
+                status = Paused;
             if (message == error)
                 status = Stopped;
             if (const auto receiver = delegate.lock())

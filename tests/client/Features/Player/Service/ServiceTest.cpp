@@ -123,6 +123,42 @@ TEST_F(PlayerServiceTest, APauseWinsOverAnAnswerThatIsStillToCome) {
     EXPECT_EQ(playing(), "1001-high.mp3");
 }
 
+// A pause and a seek wait for silence before they reach the engine.
+TEST_F(PlayerServiceTest, TheSecondOfTwoQuickWishesWins) {
+    const struct {
+        const char* wishes;
+        std::function<void()> first, second;
+        QStringList opened;
+    } cases[] = {
+        {"pause, next", [&] { player.pause(); }, [&] { player.playNext(); }, {"1002-high.mp3"}},
+        {"seek, next", [&] { player.seek(0.5); }, [&] { player.playNext(); }, {"1003-high.mp3"}},
+        {"pause, play", [&] { player.pause(); }, [&] { player.play(); }, {}},
+        {"pause, remove", [&] { player.pause(); }, [&] { list().removePlayItemWithIndex(2); }, {}},
+    };
+    fill(4);
+    playing();
+    for (const auto& [wishes, first, second, songs] : cases) {
+        engine->takeCalls();
+        first();
+        second();
+        QTest::qWait(100);
+        EXPECT_TRUE(engine->calls.filter("seek ").isEmpty()) << wishes;
+        EXPECT_EQ(opened(), songs) << wishes;
+        if (!songs.isEmpty())
+            engine->beginPlaying();
+        EXPECT_EQ(engine->status == PlayerEngine::Playing, wishes != std::string("pause, remove")) << wishes;
+    }
+}
+
+TEST_F(PlayerServiceTest, AListThatComesLateDoesNotTakeTheNextWishesPlace) {
+    service_.setFault(getSongs, {.delay = 200ms, .times = 1});
+    player.playWithSongIds({"1001", "1002"}, "mainlist");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return service_.requests(getSongs).size() == 1; }));
+    service_.setFault(getSongs, {.delay = 600ms, .times = 1});
+    player.playWithSongIds({"1003"}, "mainlist", 0);
+    EXPECT_EQ(playing(), "1003-high.mp3");
+}
+
 TEST_F(PlayerServiceTest, SaysWhyNothingPlays) {
     gateway_.answerNext("wexo.nimbara.music.songservice.getsongs",
                         service::GatewayAnswer::failure("FAIL", "away"));
@@ -254,6 +290,24 @@ TEST_F(PlayerServiceTest, ADeadAddressIsRenewedAndTheSongGoesOn) {
     EXPECT_FALSE(player.isPlaying());
 }
 
+TEST_F(PlayerServiceTest, ASongThatFailsWhilePausedStaysSilent) {
+    fill(1);
+    playing();
+    engine->position = 12'000;
+    player.pause();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return engine->calls.contains("pause"); }));
+    engine->say(paused);
+    engine->say(tonvale::player_message::playing); // overtaken by the pause
+    EXPECT_FALSE(player.isPlaying());
+    std::static_pointer_cast<LQRemoteSong>(player.currentSong())->listenFiles[0].expire = QDateTime();
+    engine->say(error, -5);
+    QTest::qWait(100);
+    EXPECT_TRUE(opened().isEmpty());
+    player.play();
+    EXPECT_EQ(playing(), "1001-high.mp3");
+    EXPECT_TRUE(engine->calls.contains("seek 12000")) << engine->calls.join(' ').toStdString();
+}
+
 TEST_F(PlayerServiceTest, ADamagedFileIsReplacedOnceAndNotForEver) {
     fill(1);
     playing();
@@ -301,6 +355,12 @@ TEST_F(PlayerServiceTest, AnotherQualityGoesOnAtTheSamePlace) {
     player.changePlayQuality(3);
     ASSERT_TRUE(QTest::qWaitFor([&] { return player.playQuality() == 3; }));
     EXPECT_TRUE(opened().isEmpty());
+    for (const qint64 quality : {2, 3}) { // chosen again, with nothing open
+        engine->say(stopped);
+        player.changePlayQuality(quality);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return player.playQuality() == quality; }));
+        EXPECT_TRUE(opened().isEmpty()) << quality;
+    }
     EXPECT_NEAR(player.playbackTime(), 15, 0.1);
     player.play();
     EXPECT_EQ(playing(), "1001-high.mp3");
@@ -314,6 +374,17 @@ TEST_F(PlayerServiceTest, AnotherQualityGoesOnAtTheSamePlace) {
     QTest::qWait(400);
     EXPECT_TRUE(opened().isEmpty());
     EXPECT_EQ(LQGlobalConfiguration::songListeningQuality(), 3);
+}
+
+TEST_F(PlayerServiceTest, ASongRemovedBeforeItsFirstSoundGivesWayToTheNext) {
+    fill(3);
+    playing();
+    list().removePlayItemWithIndex(0);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return opened() == QStringList("1002-high.mp3"); }));
+    engine->say(stopped);
+    engine->say(prepared);
+    list().removePlayItemWithIndex(0);
+    EXPECT_EQ(playing(), "1003-high.mp3");
 }
 
 TEST_F(PlayerServiceTest, FollowsChangesOfItsList) {
