@@ -128,6 +128,7 @@ protected:
     void timerEvent(QTimerEvent* event) override; // once a second while playing
 
 private:
+    // Held by others, too, while its answer is awaited.
     struct Wish {
         bool isSilence = false;
     };
@@ -150,9 +151,8 @@ private:
     std::unique_ptr<PlayerVolume> volume_;
     std::unique_ptr<ItemSources> sources_;
     std::shared_ptr<LQSong> currentSong_;
-    std::shared_ptr<LQPlayerStatistics> statistics_; // of the list in which the current song began
-    std::shared_ptr<Wish> wish_ =
-        std::make_shared<Wish>(); // the latest; others hold it while its answer is awaited
+    std::shared_ptr<LQPlayerStatistics> statistics_;        // of the list in which the current song began
+    std::shared_ptr<Wish> wish_ = std::make_shared<Wish>(); // the latest
     bool isPlaying_ = false;
     bool didStartPlay_ = false;
     quint64 exceptionSkipCount_ = 0; // since the last song that played
