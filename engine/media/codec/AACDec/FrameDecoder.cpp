@@ -73,6 +73,8 @@ struct FrameDecoder::Block {
 
 int32_t FrameDecoder::decode(BitReader& reader, StreamParameters& stream, const FrameOptions& options,
                              Sound& sound) {
+    if (sampleRateIndex(stream.rate) < 0) // callers may set any
+        return result::badSampleRate;
     Block block{reader, stream, options, {}};
     reader.startBytesHere();
     if (const int32_t failure = decodeElements(block))

@@ -52,7 +52,7 @@ AudioSpecificConfig readAudioSpecificConfig(BitReader& reader) {
 
 void skipCoderConfig(BitReader& reader, int objectType) {
     int coder = objectType;
-    if (coder == object_type::spectralBandReplication) {
+    if (coder == object_type::spectralBandReplication || coder == object_type::parametricStereo) {
         readRate(reader);
         coder = readObjectType(reader);
     }

@@ -121,40 +121,63 @@ TEST(AacInterface, SeveralBlocksInOneFrameAreAllHeard) {
                   {inAdts(blocks[0], 44100, 2), inAdts(blocks[1], 44100, 2), inAdts(blocks[2], 44100, 2)})}));
 }
 
-// Two payloads in one LOAS frame, starting in the middle of a byte.
-TEST(AacInterface, SeveralPayloadsInOneMultiplexFrameAreAllHeard) {
-    const auto blocks = blocksOfAdts(stereoStream());
-    BitWriter content;
-    content.write(0, 1 + 1);        // own configuration, version 0
-    content.write(1, 1);            // same time framing
-    content.write(1, 6);            // two payloads
-    content.write(0, 4 + 3);        // one program, one layer
-    content.write(0x1210 >> 3, 13); // LC, 44,100 Hz, two channels
-    content.write(0, 3 + 3);        // GASpecificConfig, frame length type
-    content.write(0xFF, 8);         // buffer fullness
-    content.write(0, 1 + 1);        // no other data, no checksum
-    for (int i = 0; i < 2; ++i) {
-        size_t length = blocks[i].size();
+// A configuration of two payloads a frame, for this coder.
+BitWriter multiplexConfig(const BitWriter& coder) {
+    BitWriter config;
+    config.write(0, 1 + 1); // own configuration, version 0
+    config.write(1, 1);     // same time framing
+    config.write(1, 6);     // two payloads
+    config.write(0, 4 + 3); // one program, one layer
+    config.append(coder);
+    config.write(0, 3 + 3); // GASpecificConfig, frame length type
+    config.write(0xFF, 8);  // buffer fullness
+    config.write(0, 1 + 1); // no other data, no checksum
+    return config;
+}
+
+// A LOAS frame whose payloads start in the middle of a byte.
+Bytes inMultiplex(BitWriter content, const Bytes& first, const Bytes& second) {
+    for (const Bytes& block : {first, second}) {
+        size_t length = block.size();
         for (; length >= 255; length -= 255)
             content.write(255, 8);
         content.write(static_cast<unsigned>(length), 8);
-        content.append(BitWriter(blocks[i]));
+        content.append(BitWriter(block));
     }
     const Bytes bytes = content.bytes();
     BitWriter frame;
     frame.write(0x2B7, 11);
     frame.write(static_cast<unsigned>(bytes.size()), 13);
     frame.append(BitWriter(bytes));
+    return frame.bytes();
+}
 
+TEST(AacInterface, SeveralPayloadsInOneMultiplexFrameAreAllHeard) {
+    const auto blocks = blocksOfAdts(stereoStream());
     const auto expected = TableDecoder(adts).decode(
         {joined<uint8_t>({inAdts(blocks[0], 44100, 2), inAdts(blocks[1], 44100, 2)})});
-    TableDecoder decoder(loas);
-    EXPECT_EQ(decoder.decode({frame.bytes()}), expected);
+    BitWriter plain, parametricStereo;
+    plain.write(0x1210 >> 3, 13);                     // LC, 44,100 Hz, two channels
+    parametricStereo.write(29 << 8 | 4 << 4 | 2, 13); // the same rate and channels
+    parametricStereo.write(4 << 5 | 2, 4 + 5);        // the whole sound's rate, LC below it
+    for (const BitWriter& coder : {plain, parametricStereo}) {
+        const Bytes frame = inMultiplex(multiplexConfig(coder), blocks[0], blocks[1]);
+        TableDecoder decoder(loas);
+        EXPECT_EQ(decoder.decode({frame}), expected);
 
-    // After garbage the multiplex is found again.
-    decoder.give(joined<uint8_t>({{1, 2, 3}, frame.bytes()}));
-    EXPECT_EQ(decoder.take().result, result::unsupported);
-    EXPECT_EQ(decoder.take().result, codec_result::ok);
+        // After garbage the multiplex is found again.
+        decoder.give(joined<uint8_t>({{1, 2, 3}, frame}));
+        EXPECT_EQ(decoder.take().result, result::unsupported);
+        EXPECT_EQ(decoder.take().result, codec_result::ok);
+
+        // A frame without a configuration takes what the caller has set since.
+        const KWAudioFormat odd{44099, 2, 16};
+        decoder.table.SetParam(decoder.handle, codec_param::format, &odd);
+        BitWriter asBefore;
+        asBefore.write(1, 1);
+        decoder.give(inMultiplex(asBefore, blocks[0], blocks[1]));
+        EXPECT_EQ(decoder.take().result, result::badSampleRate);
+    }
 }
 
 TEST(AacInterface, FrameWaitsForRoomEnough) {
