@@ -16,7 +16,8 @@ bool AdifSource::readHeader() {
     header.resize(size_t(readFully(*reader_, start_, header.data(), int32_t(header.size()))));
     BitReader bits(header);
     aac::StreamParameters stream;
-    if (aac::readAdifHeader(bits, stream) != 0)
+    aac::ProgramConfig program;
+    if (aac::readAdifHeader(bits, stream, program) != 0)
         return false;
 
     bits = BitReader(header, 32); // behind "ADIF"

@@ -101,14 +101,26 @@ int32_t AacDecoder::openRaw() {
 int32_t AacDecoder::openAdif() {
     const auto bytes = input_.unread();
     BitReader reader(bytes);
-    if (const int32_t failure = readAdifHeader(reader, stream_)) {
+    if (const int32_t failure = takeAdifHeader(reader)) {
         if (failure != needMoreInput)
             input_.consume(bytes.size());
         return failure;
     }
-    form_ = StreamForm::adif;
     input_.consume(reader.position() / 8);
     return openRaw();
+}
+
+int32_t AacDecoder::takeAdifHeader(BitReader& reader) {
+    ProgramConfig program;
+    if (const int32_t failure = readAdifHeader(reader, stream_, program))
+        return failure;
+    form_ = StreamForm::adif;
+    const int channels = program.channels();
+    channelMode_ = channels == 1                ? ChannelMode::mono
+                   : channels > 2               ? ChannelMode::many
+                   : program.frontElements == 2 ? ChannelMode::dualOrProgram
+                                                : ChannelMode::stereo;
+    return ok;
 }
 
 int32_t AacDecoder::openAdts() {

@@ -47,6 +47,7 @@ private:
     [[nodiscard]] int32_t openRaw();
     [[nodiscard]] int32_t openAdts();
     [[nodiscard]] int32_t openAdif();
+    [[nodiscard]] int32_t takeAdifHeader(BitReader& reader);
     [[nodiscard]] int32_t openLatm();
     [[nodiscard]] int32_t openLoas();
     [[nodiscard]] int32_t decodeBlock();

@@ -102,12 +102,8 @@ int32_t AacDecoder::readCodecHeader(const KWBuffer& header) {
     const std::span<const uint8_t> data(header.data,
                                         std::min(static_cast<size_t>(header.size), size_t{1024}));
     BitReader reader(data);
-    if (isAdifHeader(data)) {
-        const int32_t status = readAdifHeader(reader, stream_);
-        if (status == ok)
-            form_ = StreamForm::adif;
-        return status;
-    }
+    if (isAdifHeader(data))
+        return takeAdifHeader(reader);
     const AudioSpecificConfig config = readAudioSpecificConfig(reader);
     if (config.channelConfiguration > 7)
         return result::badChannelCount;

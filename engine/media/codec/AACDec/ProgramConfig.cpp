@@ -47,7 +47,7 @@ bool isAdifHeader(std::span<const uint8_t> data) {
     return data.size() >= 5 && std::string_view(reinterpret_cast<const char*>(data.data()), 4) == "ADIF";
 }
 
-int32_t readAdifHeader(BitReader& reader, StreamParameters& stream) {
+int32_t readAdifHeader(BitReader& reader, StreamParameters& stream, ProgramConfig& first) {
     reader.read(32);   // "ADIF"
     if (reader.flag()) // copyright identifier
         reader.skip(72);
@@ -55,7 +55,6 @@ int32_t readAdifHeader(BitReader& reader, StreamParameters& stream) {
     const bool variableRate = reader.flag();
     reader.read(23); // bit rate
     const uint32_t programs = reader.read(4) + 1;
-    ProgramConfig first;
     for (uint32_t i = 0; i < programs; ++i) {
         if (!variableRate)
             reader.read(20); // buffer fullness

@@ -24,7 +24,7 @@ struct ProgramConfig {
 ProgramConfig readProgramConfig(BitReader& reader);
 
 // Reads an ADIF header and takes its first program's parameters; a result code.
-[[nodiscard]] int32_t readAdifHeader(BitReader& reader, StreamParameters& stream);
+[[nodiscard]] int32_t readAdifHeader(BitReader& reader, StreamParameters& stream, ProgramConfig& first);
 bool isAdifHeader(std::span<const uint8_t> data);
 
 } // namespace tonvale::aac

@@ -63,9 +63,8 @@ TEST(AacInterface, FramesMayLieAcrossInputs) {
     }
 }
 
-TEST(AacInterface, AdifGoesOnFromAnyCut) {
-    const Bytes stream = stereoStream();
-    const auto whole = TableDecoder(adts).decode({stream});
+// Of an LC stream at 44,100 Hz; each element in front is a pair or a single channel.
+Bytes adifHeader(const std::vector<bool>& isPair) {
     BitWriter header;
     for (const char letter : {'A', 'D', 'I', 'F'})
         header.write(static_cast<unsigned>(letter), 8);
@@ -74,11 +73,30 @@ TEST(AacInterface, AdifGoesOnFromAnyCut) {
     header.write(0, 4 + 4);   // one program, tag
     header.write(1, 2);       // LC
     header.write(4, 4);       // 44,100 Hz
-    header.write(1, 4);       // an element in front
+    header.write(static_cast<unsigned>(isPair.size()), 4);
     header.write(0, 4 + 4 + 2 + 3 + 4 + 1 + 1 + 1);
-    header.write(0b10000, 5); // it is a pair
-    Bytes file = header.bytes();
-    file.push_back(0); // no comment
+    for (const bool pair : isPair)
+        header.write(pair ? 0b10000 : 0, 5);
+    Bytes bytes = header.bytes();
+    bytes.push_back(0); // no comment
+    return bytes;
+}
+
+TEST(AacInterface, AdifTellsItsChannelMode) {
+    for (const auto& [isPair, mode] : {std::pair{std::vector{true}, ChannelMode::stereo},
+                                       {{false}, ChannelMode::mono},
+                                       {{false, false}, ChannelMode::dualOrProgram},
+                                       {{false, true}, ChannelMode::many}}) {
+        TableDecoder decoder(raw);
+        ASSERT_EQ(decoder.setHeader(adifHeader(isPair)), 0);
+        EXPECT_EQ(decoder.get(param::channelMode), static_cast<uint32_t>(mode));
+    }
+}
+
+TEST(AacInterface, AdifGoesOnFromAnyCut) {
+    const Bytes stream = stereoStream();
+    const auto whole = TableDecoder(adts).decode({stream});
+    Bytes file = adifHeader({true});
     for (const Bytes& block : blocksOfAdts(stream))
         file.insert(file.end(), block.begin(), block.end());
 
