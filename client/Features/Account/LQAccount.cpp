@@ -276,14 +276,21 @@ void Module::finishLogin(bool automatic) {
 }
 
 void Module::recordSignIn(const LQAccount::Failure& failure) {
+    const QString userId = LQUser::currentUser().userId();
+    if (userId.isEmpty())
+        return;
+    const auto isStillThere = [userId] { return LQUser::currentUser().userId() == userId; };
     gateway().GET(
         u"wexo.pelora.user.misc.taskservice.pelorasignin"_s, {},
-        [](const QVariant& data) {
+        [isStillThere](const QVariant& data) {
             const QVariantMap answer = data.toMap();
-            if (answer[u"isShow"_s].toBool())
+            if (isStillThere() && answer[u"isShow"_s].toBool())
                 LQToast::show(answer[u"content"_s].toString(), 3);
         },
-        failure);
+        [isStillThere, failure](const LQError& error) {
+            if (isStillThere())
+                failure(error);
+        });
 }
 
 void Module::installHooks() {
@@ -353,6 +360,9 @@ void LQAccount::loginWithToken(const LQHTTPAuthToken& token, Success success, Fa
         return failure(missing(u"Required token!"_s));
     if (token.userId.isEmpty())
         return failure(missing(u"Required userId!"_s));
+    // Asked for before somebody else signed in.
+    if (authorized() && LQUser::currentUser().userId() != token.userId)
+        return;
     Module::shared().loginWithToken(token, success, failure);
 }
 

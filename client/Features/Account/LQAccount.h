@@ -32,8 +32,8 @@ public:
     // With what an earlier sign-in left. Goes on trying while only the network
     // or the service fails.
     static void autoLogin();
-    // An answer that comes after someone else has signed in, or after signing
-    // out, is dropped: neither function runs then.
+    // For when nobody is signed in. An answer that comes after someone else has
+    // signed in, or after signing out, is dropped: neither function runs then.
     static void authorizeUser(const QString& account, const QString& password, Success success,
                               Failure failure);
     static void loginWithToken(const LQHTTPAuthToken& token, Success success, Failure failure);

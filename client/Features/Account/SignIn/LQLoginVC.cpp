@@ -150,6 +150,8 @@ void LQLoginVC::hideEvent(QHideEvent* event) {
         if (input->type() == "password"_L1)
             input->setText({});
     }
+    for (LQSMSCodePage* const page : findChildren<LQSMSCodePage*>())
+        page->forgetCode();
 }
 
 void LQLoginVC::resizeEvent(QResizeEvent*) {

@@ -62,6 +62,9 @@ LQQRCodeLoginVC::LQQRCodeLoginVC(QWidget* parent)
     connect(&detectTimer_, &QTimer::timeout, this, &LQQRCodeLoginVC::query);
     platform::NotificationCenter::defaultCenter().addObserver(this, LQAccountLoginDismissNotification,
                                                               [this](const auto&) { stopDetect(); });
+    // The former user's phone may still agree to the code that it has scanned.
+    platform::NotificationCenter::defaultCenter().addObserver(this, LQUserDidChangeNotification,
+                                                              [this](const auto&) { used_ = true; });
     handleState(LQLoginRepo::QRCodeWaiting, {});
 }
 

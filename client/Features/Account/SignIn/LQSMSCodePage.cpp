@@ -35,6 +35,10 @@ QString LQSMSCodePage::code() const {
     return codeInput_->text().trimmed();
 }
 
+void LQSMSCodePage::forgetCode() {
+    codeInput_->setText({});
+}
+
 void LQSMSCodePage::letFetchAgain() {
     fetcherButton_->setEnabled(true);
 }

@@ -11,6 +11,8 @@ class LQSMSCodePage : public LQSignInPage {
 public:
     using Mobile = LQLoginRepo::Mobile;
 
+    void forgetCode(); // that was typed: it signs in whoever has it
+
 signals:
     void codeVerified(const LQLoginRepo::Mobile& mobile, const QString& code);
 

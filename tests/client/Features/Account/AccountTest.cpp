@@ -114,6 +114,20 @@ TEST_F(Account, DropsAnswersOfAnEarlierSignIn) {
     QTest::qWait(300);
     EXPECT_FALSE(answered);
     EXPECT_FALSE(LQAccount::authorized());
+
+    // Nor does the first to ask take the place of whoever was quicker.
+    service_.clearFaults();
+    const std::string login = userService + "login";
+    service_.setFault("/gw/wexo." + login, {.delay = std::chrono::milliseconds(300), .times = 1});
+    const size_t before = callsOf(login);
+    LQAccount::authorizeUser(plainUser, "pelora", answer, answer);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return callsOf(login) > before; }));
+    EXPECT_EQ(signIn(member), "");
+    const LQHTTPAuthToken token = storedToken();
+    QTest::qWait(500);
+    EXPECT_FALSE(answered);
+    EXPECT_TRUE(LQUser::currentUser().isSuperVip());
+    EXPECT_EQ(storedToken(), token);
 }
 
 TEST_F(Account, StaysSignedInWhileOnlyTheNetworkFails) {

@@ -165,20 +165,34 @@ TEST_F(SignIn, KeepsNoPasswordAndTurnsNoPageBehindTheUsersBack) {
         emit window.findChild<LQSignUpVC*>()->codeVerified({plainUser, "86"}, "123456");
         EXPECT_FALSE(window.findChild<LQSignUpPasswordVC*>()->isVisible()) << "nobody is signing up";
 
-        int passwords = 0;
+        int secrets = 0;
         for (LQInput* const input : window.findChildren<LQInput*>())
             input->setText("typed");
         window.close();
         for (const LQInput* const input : window.findChildren<LQInput*>()) {
-            const bool secret = input->type() == "password";
-            passwords += int(secret);
+            const bool secret = input->type() == "password" || input->placeholder() == "短信验证码";
+            secrets += int(secret);
             EXPECT_EQ(input->text(), secret ? "" : "typed");
         }
-        EXPECT_EQ(passwords, 3);
+        EXPECT_EQ(secrets, 6);
     });
     bool closed = false;
     LQAccount::checkLoginWithCompletion([&](const LQUser*, bool, bool) { closed = true; });
     EXPECT_TRUE(QTest::qWaitFor([&] { return closed; }));
+}
+
+TEST_F(SignIn, ShowsTheNextUserACodeOfTheirOwn) {
+    for (const size_t codes : {1, 2}) {
+        inNextWindow([&](QWidget& window) {
+            EXPECT_TRUE(QTest::qWaitFor([&] { return callsOf(newCode) == codes; }));
+            window.close();
+        });
+        bool closed = false;
+        LQAccount::checkLoginWithCompletion([&](const LQUser*, bool, bool) { closed = true; });
+        EXPECT_TRUE(QTest::qWaitFor([&] { return closed; }, 10'000));
+        EXPECT_EQ(signIn(plainUser), ""); // with the password
+        LQAccount::logout();
+    }
 }
 
 TEST_F(SignIn, OffersTheCountriesOnceTheServiceIsBack) {

@@ -90,6 +90,7 @@ TEST_F(Rights, AskForWhatASongNeeds) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return window.contains("此歌曲需购买后可播放"); }));
     EXPECT_EQ(outcome, "") << "nothing is decided yet";
 
+    LQAccount::logout();
     ASSERT_EQ(signIn(member), "");
     authorize(membersSong);
     EXPECT_EQ(outcome, "granted");
