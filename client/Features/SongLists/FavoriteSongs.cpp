@@ -61,6 +61,8 @@ void FavoriteSongs::fetchPage(const State& state) {
         }
         report.insert({{u"from"_s, state.version}, {u"to"_s, next.version}});
         LQTrackLog(u"sync-songs-loop"_s, report);
+        if (state.userId != LQUser::currentUser().userId()) // the next page would be another's
+            return finish(std::move(next));
         fetchPage(next);
     };
     const auto failed = [this, state](const LQError& error) {
@@ -92,9 +94,7 @@ void FavoriteSongs::finish(State state) {
     state_ = std::move(state);
 
     LQStorage storage = storageOf(state_.userId);
-    const bool startsAnew = state_.version == 0;
-    storage.setObject(startsAnew ? QVariant() : QVariantList(state_.songIds.begin(), state_.songIds.end()),
-                      u"ids"_s);
+    storage.setObject(QVariantList(state_.songIds.begin(), state_.songIds.end()), u"ids"_s);
     storage.setObject(state_.version, u"v"_s);
     const QList<qint64> songIds = state_.songIds;
     for (const SongIds& completion : waiting)

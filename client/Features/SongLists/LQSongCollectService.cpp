@@ -158,12 +158,16 @@ void LQSongCollectService::querySongIds(const QString& collectId,
                                         std::function<void(bool, const QStringList&)> completion) {
     if (!LQAccount::authorized())
         return;
+    const QString userId = LQUser::currentUser().userId();
     call(
         u"music.list.collectservice.getcollectdetail"_s,
         {{u"listId"_s, collectId}, {u"isFullTags"_s, 0}, {u"pagingVO"_s, firstPage(1000)}},
-        [completion](const QVariant& data) {
+        [=](const QVariant& data) {
             const QVariant songs = data.toMap()[u"collectDetail"_s].toMap()[u"allSongs"_s];
-            completion(true, songs.toStringList());
+            if (isSignedIn(userId))
+                completion(true, songs.toStringList());
+            else
+                completion(false, {});
         },
         [completion](const LQError&) { completion(false, {}); });
 }

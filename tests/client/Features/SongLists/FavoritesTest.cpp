@@ -98,6 +98,10 @@ TEST_F(FavoritesTest, StayWithoutANetworkAndStartAnewWhenTheServiceSaysSo) {
     EXPECT_THAT(favorites(), ElementsAre(3, 4));
     service().setFault("/gw", {.status = 503}); // before it has told anything anew
     EXPECT_THAT(favorites(), ElementsAre(3, 4));
+    LQUser::currentUser().updateWithDictionary({{u"userId"_s, u"other"_s}});
+    EXPECT_THAT(favorites(), ElementsAre());
+    LQUser::currentUser().updateWithDictionary({{u"userId"_s, u"2"_s}});
+    EXPECT_THAT(favorites(), ElementsAre(3, 4)) << "from the disk";
     service().clearFaults();
     EXPECT_THAT(favorites(), ElementsAre(6));
     EXPECT_EQ(askedFrom().back(), 0);
@@ -105,13 +109,14 @@ TEST_F(FavoritesTest, StayWithoutANetworkAndStartAnewWhenTheServiceSaysSo) {
 
 TEST_F(FavoritesTest, BelongToOneUser) {
     signIn(u"3"_s, {3});
-    gateway.answerNext(syncApi, news({{1, 33}}, 6, true)); // for user 3, who has gone when it comes
+    gateway.answerNext(syncApi, news({{1, 33}}, 6, false)); // for user 3, who has gone when it comes
     gateway.answerNext(syncApi, news({{1, 44}}, 6, true));
     std::optional<QList<qint64>> answer;
     lists.fetchFavoriteSongIds({}, [&](const QList<qint64>& ids) { answer = ids; });
     signIn(u"4"_s, {4});
     EXPECT_TRUE(QTest::qWaitFor([&] { return answer.has_value(); }));
     EXPECT_THAT(answer.value_or(QList<qint64>()), ElementsAre(44, 4));
+    EXPECT_THAT(askedFrom(), ElementsAre(5, 5)) << "nobody is there to ask the rest for";
 
     LQUser::currentUser().updateWithDictionary({});
     EXPECT_THAT(favorites(), ElementsAre());
@@ -120,13 +125,15 @@ TEST_F(FavoritesTest, BelongToOneUser) {
 
 TEST_F(FavoritesTest, WhatOneUserBeganDoesNotReachTheNext) {
     signIn(u"7"_s);
-    std::optional<bool> favoured, told;
+    std::optional<bool> favoured, told, songs;
     lists.setFavorite(true, {9}, true, [&](bool succeeded) { favoured = succeeded; });
     lists.queryMySongCollect([&](bool succeeded, const QVariantList&) { told = succeeded; });
+    lists.querySongIds(u"1"_s, [&](bool succeeded, const QStringList&) { songs = succeeded; });
     signIn(u"8"_s);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return favoured && told; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return favoured && told && songs; }));
     EXPECT_EQ(favoured, false);
     EXPECT_EQ(told, false);
+    EXPECT_EQ(songs, false);
     EXPECT_TRUE(gateway.calls("wexo.nimbara.fav.songfavoriteservice.favoritesong").empty());
 }
 
