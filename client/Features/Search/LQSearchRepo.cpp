@@ -57,14 +57,20 @@ void LQSearchRepo::synchorizeHistory() {
 }
 
 void LQSearchRepo::withHotwords(Words completion) {
+    const std::weak_ptr repo = alive_;
     if (hotwordsAge_.isValid() && !hotwordsAge_.hasExpired(hotwordsLastFor.count())) {
-        QTimer::singleShot(0, [words = hotwords_, completion] { completion(words, {}); });
+        QTimer::singleShot(0, [repo, words = hotwords_, completion] {
+            if (!repo.expired())
+                completion(words, {});
+        });
         return;
     }
     hotwordsAge_.invalidate();
     LQHTTPManager::manager().GET(
         u"wexo.nimbara.search.searchservice.gethotsearchwords"_s, {},
-        [this, completion](const QVariant& data) {
+        [=, this](const QVariant& data) {
+            if (repo.expired())
+                return;
             QStringList words;
             for (const QVariant& each : data.toMap()[u"hotWords"_s].toList())
                 words << each.toMap()[u"word"_s].toString();
@@ -73,7 +79,10 @@ void LQSearchRepo::withHotwords(Words completion) {
                 hotwordsAge_.start();
             completion(words, {});
         },
-        [completion](const LQError& error) { completion({}, error); });
+        [=](const LQError& error) {
+            if (!repo.expired())
+                completion({}, error);
+        });
 }
 
 void LQSearchRepo::fetchHotwords(Words completion) {
@@ -94,8 +103,15 @@ void LQSearchRepo::fetchTopHotword(std::function<void(const QString&)> completio
 }
 
 void LQSearchRepo::fetchTips(const QString& query, Tips completion) {
+    const std::weak_ptr repo = alive_;
     LQHTTPManager::manager().GET(
         u"wexo.nimbara.search.searchservice.searchautotips"_s, {{u"key"_s, query}},
-        [completion](const QVariant& data) { completion(data.toMap()[u"objectList"_s].toList(), {}); },
-        [completion](const LQError& error) { completion({}, error); });
+        [=](const QVariant& data) {
+            if (!repo.expired())
+                completion(data.toMap()[u"objectList"_s].toList(), {});
+        },
+        [=](const LQError& error) {
+            if (!repo.expired())
+                completion({}, error);
+        });
 }

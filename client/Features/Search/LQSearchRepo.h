@@ -7,11 +7,12 @@
 #include <QVariantList>
 
 #include <functional>
+#include <memory>
 #include <optional>
 
 // What the search field can suggest: words searched before, the service's hot
 // words, and its tips for what is being typed. Main thread only; completions
-// run on a later turn of the event loop.
+// run on a later turn of the event loop, unless the repo has gone by then.
 class LQSearchRepo {
 public:
     using Words = std::function<void(const QStringList& words, const std::optional<LQError>& error)>;
@@ -40,6 +41,7 @@ private:
     QStringList hotwords_;
     QElapsedTimer hotwordsAge_; // valid while there are some
     int rotation_ = 0;
+    std::shared_ptr<int> alive_ = std::make_shared<int>();
 };
 
 // A page of three; all when there are fewer than four.

@@ -56,9 +56,16 @@ LQSearchSuggestionsVC::LQSearchSuggestionsVC(LQSearchRepo& repo)
                    return footer ? footer->makeView() : nullptr;
                },
                .didSelectRowAtIndexPath = [this](const LQIndexPath& path) { choose(path); }});
+    table_->viewport()->installEventFilter(this);
     pause_.setSingleShot(true);
     pause_.setInterval(typingPause);
     connect(&pause_, &QTimer::timeout, this, &LQSearchSuggestionsVC::fetchSuggestions);
+}
+
+// The list opens and grows under a pointer that only rests there: until it moves,
+// it chooses nothing.
+bool LQSearchSuggestionsVC::eventFilter(QObject*, QEvent* event) {
+    return event->type() == QEvent::HoverEnter;
 }
 
 void LQSearchSuggestionsVC::bindCells() {

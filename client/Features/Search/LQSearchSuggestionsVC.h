@@ -31,6 +31,7 @@ signals:
     void chosen(const QString& kind, const QVariantMap& data);
 
 private:
+    bool eventFilter(QObject* watched, QEvent* event) override;
     void bindCells();
     void fetchSuggestions();
     void display(LQSearchSuggestionsVM suggestions);

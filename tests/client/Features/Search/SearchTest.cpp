@@ -142,6 +142,17 @@ TEST_F(SearchTest, HotWordsTurnByThrees) {
     LQSearchRepo few;
     hotWords(4);
     EXPECT_EQ(ask(few, &LQSearchRepo::refetchHotwords), u"1 2 3"_s);
+
+    auto gone = std::make_unique<LQSearchRepo>();
+    bool told = false;
+    gone->refetchHotwords([&](const auto&, const auto&) { told = true; });
+    gone.reset();
+    ask(few, &LQSearchRepo::fetchHotwords);
+    EXPECT_TRUE(QTest::qWaitFor([] {
+        return service().gateway().calls("wexo.nimbara.search.searchservice.gethotsearchwords").size() == 3;
+    }));
+    QTest::qWait(100);
+    EXPECT_FALSE(told);
 }
 
 TEST_F(SearchTest, ShowsAFewTipsOfEachKind) {
@@ -195,6 +206,14 @@ TEST_F(SearchTest, KeysChooseFromWhatIsShownNow) {
     const auto* const table = list.findChild<LQTableView*>();
     const auto second = [&] { return table->cellForIndexPath({.section = 0, .row = 1}); };
     ASSERT_TRUE(QTest::qWaitFor([&] { return second() != nullptr; }));
+
+    const QPointF at = second()->geometry().center();
+    for (const auto& [pointer, chooses] : {std::pair(QEvent::HoverEnter, false), {QEvent::HoverMove, true}}) {
+        QHoverEvent hover(pointer, at, table->viewport()->mapToGlobal(at), at);
+        QApplication::sendEvent(table->viewport(), &hover);
+        EXPECT_EQ(list.handleEnter(), chooses) << "the list has opened below the pointer: " << !chooses;
+    }
+    chosen.clear();
 
     list.moveDown();
     list.setQuery(u"other"_s);
