@@ -44,6 +44,9 @@ std::optional<UpdateChecker::Release> UpdateChecker::newestRelease(const QByteAr
 }
 
 void UpdateChecker::checkForUpdateInBackground(bool background) {
+    tellsAll_ = tellsAll_ || !background;
+    if (std::exchange(checking_, true))
+        return;
     QNetworkRequest request(QUrl(LQEnvironment::environment().upgradeFeedsUrl()));
     request.setTransferTimeout(transferTimeout);
     QNetworkReply* const reply = network_.get(request);
@@ -51,16 +54,19 @@ void UpdateChecker::checkForUpdateInBackground(bool background) {
         if (received > longestFeed)
             reply->abort();
     });
-    connect(reply, &QNetworkReply::finished, this, [=, this] { finish(reply, background); });
+    connect(reply, &QNetworkReply::finished, this, [=, this] {
+        finish(reply); // returns when what it shows has been closed
+        checking_ = tellsAll_ = false;
+    });
 }
 
-void UpdateChecker::finish(QNetworkReply* reply, bool background) {
+void UpdateChecker::finish(QNetworkReply* reply) {
     reply->deleteLater();
     const auto release =
         reply->error() == QNetworkReply::NoError ? newestRelease(reply->readAll()) : std::nullopt;
     if (!release) {
         LQStatistics::commitEvent(u"updater_abort"_s, {{u"error"_s, int(reply->error())}});
-        if (!background)
+        if (tellsAll_)
             LQAlert::showTips(u"暂时无法检查更新，请稍后再试"_s, u"知道了"_s, {});
         return;
     }
@@ -69,6 +75,6 @@ void UpdateChecker::finish(QNetworkReply* reply, bool background) {
     if (environment.needsUpgrade())
         LQAlert::showNews(release->description, u"发现新版本 %1"_s.arg(release->version), u"以后再说"_s,
                           u"去下载"_s, [page = release->page] { QDesktopServices::openUrl(page); }, {});
-    else if (!background)
+    else if (tellsAll_)
         LQToast::show(u"当前已是最新版本"_s);
 }
