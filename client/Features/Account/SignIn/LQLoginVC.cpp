@@ -137,6 +137,8 @@ QWidget* LQLoginVC::makeInputPanel() {
 
 void LQLoginVC::showEvent(QShowEvent* event) {
     QWidget::showEvent(event);
+    if (event->spontaneous()) // back from another workspace, perhaps with a code to type
+        return;
     pages_->setCurrentWidget(signInSide_);
     showQRCodePanel(true);
     qrcode_->setFocus(); // no button is marked before the first key
@@ -144,6 +146,8 @@ void LQLoginVC::showEvent(QShowEvent* event) {
 
 void LQLoginVC::hideEvent(QHideEvent* event) {
     QWidget::hideEvent(event);
+    if (event->spontaneous())
+        return;
     qrcode_->stopDetect();
     // What else was typed stays, but whoever opens the window next may be another.
     for (LQInput* const input : findChildren<LQInput*>()) {

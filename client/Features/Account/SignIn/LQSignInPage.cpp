@@ -52,6 +52,8 @@ LQSignInPage::LQSignInPage(const QString& title) : rows_(new QVBoxLayout(this)) 
 
 void LQSignInPage::showEvent(QShowEvent* event) {
     LQForm::showEvent(event);
+    if (event->spontaneous())
+        return;
     focus();
     // A remembered name gives way to the one that is typed.
     if (auto* const line = qobject_cast<QLineEdit*>(focusWidget()))

@@ -168,6 +168,15 @@ TEST_F(SignIn, KeepsNoPasswordAndTurnsNoPageBehindTheUsersBack) {
         int secrets = 0;
         for (LQInput* const input : window.findChildren<LQInput*>())
             input->setText("typed");
+        auto* const page = window.findChild<LQLoginVC*>();
+        QHideEvent minimized;
+        QShowEvent restored;
+        for (QEvent* const event : std::initializer_list<QEvent*>{&minimized, &restored}) {
+            QSpontaneKeyEvent::setSpontaneous(event);
+            qApp->notify(page, event); // sendEvent() would make them the program's own
+        }
+        for (const LQInput* const input : window.findChildren<LQInput*>())
+            EXPECT_EQ(input->text(), "typed") << "the window is only out of sight";
         window.close();
         for (const LQInput* const input : window.findChildren<LQInput*>()) {
             const bool secret = input->type() == "password" || input->placeholder() == "短信验证码";
