@@ -310,14 +310,10 @@ void AppDelegate::showPages() {
 }
 
 void AppDelegate::showSettings(const QString& control) {
+    showPages();
     if (!settingsPage_ || settingsPage_->isHidden())
         LQStatistics::markNextPageShowFromControl(control, homePage);
-    if (miniMode_.isOn())
-        enterOrExitMiniMode();
-    if (container_->immersivePlayerPresented())
-        container_->showOrHiddenImmersivePlayerVC();
-    if (window_.contentView() == container_) // the full screen has only the player
-        exec("lqcommand://showSetting", {{u"logHistory"_s, true}});
+    exec("lqcommand://showSetting", {{u"logHistory"_s, true}});
 }
 
 QWidget& AppDelegate::settingsPage() {

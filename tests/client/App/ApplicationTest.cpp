@@ -251,7 +251,7 @@ TEST_F(ApplicationTest, ALinkThatStartsTheClientOpensOverTheFirstPage) {
     EXPECT_TRUE(log.first(log.indexOf("pelora://none")).contains("lqcommand://tab"));
 }
 
-TEST_F(ApplicationTest, PagesComeIntoSightForASearchAndForALink) {
+TEST_F(ApplicationTest, PagesComeIntoSightForASearchTheSettingsAndALink) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
     playASong();
@@ -261,12 +261,14 @@ TEST_F(ApplicationTest, PagesComeIntoSightForASearchAndForALink) {
         [&] { app.window().showFullScreen(); },
         [&] { pages.showOrHiddenImmersivePlayerVC(); },
     };
+    const auto press = [](Qt::Key key) {
+        QWidget* const window = QApplication::activeWindow();
+        ASSERT_TRUE(window);
+        QTest::keyClick(window->windowHandle(), key, Qt::ControlModifier);
+    };
     const std::function<void()> ways[] = {
-        [&] {
-            QWidget* const window = QApplication::activeWindow();
-            ASSERT_TRUE(window);
-            QTest::keyClick(window->windowHandle(), Qt::Key_F, Qt::ControlModifier);
-        },
+        [&] { press(Qt::Key_F); },
+        [&] { press(Qt::Key_Comma); },
         [&] { app.open({"pelora://none"}); },
     };
     const auto inSight = [&] { return pages.isVisible() && !pages.immersivePlayerPresented(); };
