@@ -311,6 +311,7 @@ TEST_F(ApplicationTest, DraggingThePositionIsNoClick) {
     RemoteCommands commands;
     emit commands.remote().pause();
     emit commands.remote().changePosition(50s);
+    until([&] { return engine->calls.contains(u"pause"_s); }); // sooner, none would be needed
     emit commands.remote().play();
     until([&] { return engine->calls.contains(u"resume"_s); });
     EXPECT_THAT(engine->takeCalls(), IsSupersetOf({u"pause"_s, u"seek 50000"_s, u"resume"_s}));
