@@ -45,6 +45,13 @@ struct AudioStream {
     int64_t totalFrames = 0;        // sample frames after that when an encoder padded the end; else 0
 };
 
+// An ALAC stream's header as its decoder takes it; it points into the stream.
+inline KWAlacHeader withCookie(KWAlacHeader header, const AudioStream& stream) {
+    header.cookie = stream.cookie.data();
+    header.cookieSize = stream.cookie.size();
+    return header;
+}
+
 struct MediaFrame {
     enum class Kind { audio, video };
     Kind kind = Kind::audio;

@@ -53,9 +53,7 @@ int32_t CKWAudioPluginManager::setHeader(const AudioStream& stream) {
                 bytes.size = int32_t(header.size());
                 return setParam(codec_param::codecHeader, &bytes);
             } else if constexpr (std::is_same_v<Header, KWAlacHeader>) {
-                KWAlacHeader whole = header;
-                whole.cookie = stream.cookie.data();
-                whole.cookieSize = stream.cookie.size();
+                const KWAlacHeader whole = withCookie(header, stream);
                 return setParam(codec_param::codecHeader, &whole);
             } else {
                 return setParam(codec_param::codecHeader, &header);

@@ -97,7 +97,9 @@ TEST_F(SleepTest, ARefusalIsReportedAndTriedAgain) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return errors->actions.contains("prevent"); }));
     const auto before = screenSaver.calls.size();
     screenSaver.refuses = false;
-    pause();
+    player.pause();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return engine->calls.contains("pause"); }));
+    engine->say(tonvale::player_message::paused);
     player.play();
     engine->say(tonvale::player_message::playing);
     EXPECT_TRUE(QTest::qWaitFor([&] { return screenSaver.calls.size() == before + 1; }));

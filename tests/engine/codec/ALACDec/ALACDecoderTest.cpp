@@ -38,7 +38,7 @@ TEST(ALAC, GivesTheSourceBitForBit) {
 
 TEST(ALAC, KnowsTheCookiesOfOlderFiles) {
     Stream stream = alacStream("16.m4a", "-sample_fmt s16p");
-    KWAlacHeader header = std::get<KWAlacHeader>(stream.audio().header);
+    KWAlacHeader header = withCookie(std::get<KWAlacHeader>(stream.audio().header), stream.audio());
     const Bytes cookie(header.cookie, header.cookie + header.cookieSize);
     const std::string boxes("\0\0\0\x0c"
                             "frma"

@@ -26,6 +26,10 @@ CodecDriver::CodecDriver(Getter getter) {
 namespace {
 
 int32_t setHeader(const KWAudioCodecAPI& table, void* handle, const AudioStream& stream) {
+    if (const auto* const alac = std::get_if<KWAlacHeader>(&stream.header)) {
+        const KWAlacHeader whole = withCookie(*alac, stream);
+        return table.SetParam(handle, codec_param::codecHeader, &whole);
+    }
     return std::visit(
         [&](const auto& header) { return table.SetParam(handle, codec_param::codecHeader, &header); },
         stream.header);
