@@ -101,6 +101,7 @@ TEST_F(SleepTest, ARefusalIsReportedAndTriedAgain) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return engine->calls.contains("pause"); }));
     engine->say(tonvale::player_message::paused);
     player.play();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return engine->calls.contains("resume"); }));
     engine->say(tonvale::player_message::playing);
     EXPECT_TRUE(QTest::qWaitFor([&] { return screenSaver.calls.size() == before + 1; }));
     ZKAnalytics::getInstance().setSink(nullptr);
