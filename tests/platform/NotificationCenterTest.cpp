@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+#include <memory>
+
 using namespace Qt::StringLiterals;
 
 using platform::Notification;
@@ -39,9 +42,10 @@ TEST(NotificationCenter, ForgetsObserversThatGoEvenWhileItPosts) {
 }
 
 TEST(NotificationCenter, MayGoBeforeItsObservers) {
+    alignas(NotificationCenter) std::array<std::byte, sizeof(NotificationCenter)> memory{};
     QObject observer;
-    {
-        NotificationCenter center;
-        center.addObserver(&observer, u"n"_s, [](const Notification&) {});
-    }
+    auto* const center = new (memory.data()) NotificationCenter;
+    center->addObserver(&observer, u"n"_s, [](const Notification&) {});
+    std::destroy_at(center);
+    memory.fill({}); // who still asks the centre finds null, and crashes
 }

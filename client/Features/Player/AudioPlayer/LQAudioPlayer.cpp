@@ -9,9 +9,6 @@ namespace message = tonvale::player_message;
 
 namespace {
 
-// Longer than an address takes that leads anywhere; whoever hears of it may still let it come.
-constexpr std::chrono::seconds patience{3};
-
 LQError playerError(qint64 code, const QString& message = {}) {
     return {u"LQPlayerSDKError"_s, code, message, {}};
 }
@@ -34,7 +31,7 @@ double LQAudioPlayer::steadySeconds() {
 }
 
 LQAudioPlayer::LQAudioPlayer(std::unique_ptr<PlayerEngine> engine, LQPlayerSoundEffectManager& effects,
-                             Clock clock)
+                             Clock clock, std::chrono::milliseconds patience)
     : engine_(std::move(engine)), effects_(effects), clock_(std::move(clock)),
       events_(std::make_shared<Events>(*this)) {
     engine_->setPlayerDelegate(events_);

@@ -6,6 +6,8 @@
 
 #include <QTimer>
 
+#include <chrono>
+
 // Plays one item at a time. Main thread only.
 //
 // Every signal is sent from within the call or the engine's message that causes
@@ -16,16 +18,18 @@ class LQAudioPlayer : public QObject {
 public:
     enum State { Playing, Paused, Stopped };
 
-    // The error of a play that hasn't begun within three seconds. It still may.
+    // The error of a play that hasn't begun within the player's patience. It still may.
     static constexpr qint64 notPreparedInTime = 400010000;
 
     using Clock = std::function<double()>; // in seconds
     static double steadySeconds();
 
-    // `effects` has to outlive the player.
+    // `effects` has to outlive the player. `patience` is longer than an
+    // address takes that leads anywhere; whoever hears of its end may still let the song come.
     explicit LQAudioPlayer(std::unique_ptr<PlayerEngine> engine = makePlayerEngine(),
                            LQPlayerSoundEffectManager& effects = LQPlayerSoundEffectManager::sharedInstance(),
-                           Clock clock = steadySeconds);
+                           Clock clock = steadySeconds,
+                           std::chrono::milliseconds patience = std::chrono::seconds(3));
     ~LQAudioPlayer() override;
 
     PlayItemPtr currentPlayItem() const { return playItem_; }

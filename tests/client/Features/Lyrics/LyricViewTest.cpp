@@ -172,12 +172,14 @@ TEST_F(LyricControllersTest, FollowTheSong) {
         engine->position = second * 1000;
         ASSERT_TRUE(QTest::qWaitFor(
             [&] { return tinted(lines).size() == 1 && tinted(lines)[0]->percent().tint < 1; }));
-        QTest::qWait(600); // the list glides
-        ASSERT_EQ(tinted(lines).size(), 1);
+        ASSERT_TRUE(QTest::qWaitFor([&] { // the list glides
+            const auto rows = tinted(lines);
+            return rows.size() == 1 &&
+                   std::abs(rows[0]->mapTo(&lines, rows[0]->rect().center()).y() - 75) <= 2;
+        }));
         const LQLyricItemView& row = *tinted(lines)[0];
         EXPECT_EQ(row.text(), line.lyricItemView()->text());
         EXPECT_DOUBLE_EQ(row.percent().tint, line.lyricItemView()->percent().tint);
-        EXPECT_NEAR(row.mapTo(&lines, row.rect().center()).y(), 75, 2);
     }
 
     // One that opens in the middle of the song is there at once.

@@ -80,10 +80,8 @@ TEST_F(PlayerViewsTest, ABurstOfClicksOnTheHeartIsOneRequestForTheSongOfTheClick
     const LQPlayerView& bar = shown(new LQPlayerView);
     const auto* const heart = bar.findChild<LQFavoriteButton*>();
     auto& lists = LQSongCollectService::globalService();
-    for (int i = 0; i < 5; ++i) {
+    for (int i = 0; i < 5; ++i)
         bar.findChild<LQFavoriteButton*>()->click();
-        QTest::qWait(50);
-    }
     player.play(1); // before the answer, or even the request
     playing();
     ASSERT_TRUE(QTest::qWaitFor([&] { return lists.isFavorite(1002); }));

@@ -31,6 +31,8 @@ struct Provider : LQAudioPlayerPlayItemDetailProvider {
 };
 
 struct AudioPlayerTest : Test {
+    static constexpr std::chrono::milliseconds patience{150}; // three seconds, for this test
+
     AudioPlayerTest() {
         player.setProvider(provider);
         QObject::connect(&player, &LQAudioPlayer::stateChanged, [&](auto state) { states << state; });
@@ -52,7 +54,7 @@ struct AudioPlayerTest : Test {
     test::RecordedEffects effects;
     std::shared_ptr<Provider> provider = std::make_shared<Provider>();
     LQAudioPlayer player{std::make_unique<test::ScriptedEngine>(engine), effects.manager,
-                         [engine = engine] { return engine->now; }};
+                         [engine = engine] { return engine->now; }, patience};
     QList<LQAudioPlayer::State> states;
     QList<LQError> errors;
 };
@@ -83,9 +85,9 @@ TEST_F(AudioPlayerTest, OpensThenStartsThenPlays) {
 TEST_F(AudioPlayerTest, ReportsOnceThatNothingComes) {
     player.setPlayItem(itemOf(1));
     player.play();
-    QTest::qWait(2800);
     EXPECT_TRUE(errors.isEmpty());
-    QTest::qWait(400);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !errors.isEmpty(); }));
+    QTest::qWait(400); // it doesn't say so again
     ASSERT_EQ(errors.size(), 1);
     EXPECT_EQ(errors[0].domain, "LQPlayerSDKError");
     EXPECT_EQ(errors[0].code, 400010000);

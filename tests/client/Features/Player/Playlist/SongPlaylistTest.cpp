@@ -5,6 +5,9 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
+#include <memory>
+
 using namespace testing;
 
 namespace {
@@ -112,9 +115,11 @@ TEST_F(SongPlaylistTest, WhatIsThereCanPlayWhileMoreComes) {
 }
 
 TEST_F(SongPlaylistTest, AnswersMayComeAfterTheListHasGone) {
-    auto gone = std::make_unique<LQSongPlaylist>("gone", QVariantMap(), pipeline);
+    alignas(LQSongPlaylist) std::array<std::byte, sizeof(LQSongPlaylist)> memory{};
+    auto* const gone = new (memory.data()) LQSongPlaylist("gone", QVariantMap(), pipeline);
     gone->addSongIdArray({1}, LQSongPlaylist::Tail);
-    gone.reset();
+    std::destroy_at(gone);
+    memory.fill({}); // who still asks the list finds null, and crashes
     pipeline->finish(0);
 }
 

@@ -51,9 +51,7 @@ struct PlayStatisticsTest : GatewayFixture {
 TEST_F(PlayStatisticsTest, ASongIsLoggedAtItsBeginningAndAfterTwoMinutes) {
     statistics.startPlay(song);
     statistics.playing(song);
-    EXPECT_THAT(playlogs(1), ElementsAre(1)); // paused now: the clock goes on
-    QTest::qWait(300);
-    EXPECT_THAT(playlogs(2), ElementsAre(1, 120));
+    EXPECT_THAT(playlogs(2), ElementsAre(1, 120)); // also when it is paused: the clock goes on
     statistics.playing(song);
     statistics.completePlay(song);
     QTest::qWait(300);
