@@ -108,6 +108,22 @@ TEST_F(MusicDatabaseFile, ComesUpFromEveryVersionWithAllRows) {
     }
 }
 
+// A column that only one side knows would be dropped in silence, or let every row be refused.
+TEST_F(MusicDatabaseFile, RecordsHaveTheColumnsOfTheirTables) {
+    const LQDBManager manager(path);
+    QStringList tables;
+    for (const LQDBTable* const table :
+         {&music_table::songInfo, &music_table::audioInfo, &music_table::commonList, &music_table::listItems,
+          &music_table::importSongs, &music_table::downloadInfo, &music_table::lyricInfo}) {
+        tables << table->name;
+        EXPECT_THAT(texts(manager.database(), "select name from pragma_table_info('" + table->name + "')"),
+                    UnorderedElementsAreArray(table->columns))
+            << table->name.toStdString();
+    }
+    EXPECT_THAT(texts(manager.database(), "select name from sqlite_master where type = 'table'"),
+                UnorderedElementsAreArray(tables));
+}
+
 TEST_F(MusicDatabaseFile, AStartThatWasKilledIsCompletedByTheNext) {
     for (const int version : {0, 2, 5}) {
         bool killed = true;
