@@ -15,12 +15,11 @@ void splitTranslation(Sentence& row) {
 
 Sentence rowOf(const Sentence& sentence, LyricType type) {
     Sentence row = sentence;
-    const bool isTranslated = type == LyricTypeXTransLrc || type == LyricTypeXTrc;
-    if (isTranslated)
+    if (isTranslated(type))
         splitTranslation(row);
     if (row.regions.isEmpty())
         return row;
-    if (isTranslated)
+    if (isTranslated(type))
         row.text = row.text.section(u'\n', 0, 0);
     const Sentence::Part part = sentence.partOfRegions(0, row.text.size());
     row.regions = part.regions;

@@ -2,6 +2,48 @@
 
 using namespace Qt::StringLiterals;
 
+// No default below: the compiler then names what a new type still lacks.
+std::optional<LyricType> lyricTypeFrom(qint64 number) {
+    switch (const auto type = LyricType(number)) {
+    case LyricTypeNone:
+    case LyricTypeTxt:
+    case LyricTypeLrc:
+    case LyricTypeTrc:
+    case LyricTypeXTransLrc:
+    case LyricTypeXTrc:
+        return type;
+    }
+    return {};
+}
+
+bool isWordTimed(LyricType type) {
+    switch (type) {
+    case LyricTypeTrc:
+    case LyricTypeXTrc:
+        return true;
+    case LyricTypeNone:
+    case LyricTypeTxt:
+    case LyricTypeLrc:
+    case LyricTypeXTransLrc:
+        break;
+    }
+    return false;
+}
+
+bool isTranslated(LyricType type) {
+    switch (type) {
+    case LyricTypeXTransLrc:
+    case LyricTypeXTrc:
+        return true;
+    case LyricTypeNone:
+    case LyricTypeTxt:
+    case LyricTypeLrc:
+    case LyricTypeTrc:
+        break;
+    }
+    return false;
+}
+
 qint64 LyricInfo::adjustOffset(qint64 offset) {
     currentOffset = offset;
     return currentOffset - originalOffset;

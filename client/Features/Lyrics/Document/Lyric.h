@@ -3,6 +3,7 @@
 #include "Sentence.h"
 
 #include <memory>
+#include <optional>
 
 // What a lyric file is. The numbers are the service's.
 enum LyricType : qint64 {
@@ -13,6 +14,11 @@ enum LyricType : qint64 {
     LyricTypeXTransLrc = 4,
     LyricTypeXTrc = 7, // both with translations
 };
+
+// Of numbers from outside; none for one that stands for no type.
+std::optional<LyricType> lyricTypeFrom(qint64 number);
+bool isWordTimed(LyricType type);
+bool isTranslated(LyricType type);
 
 // What the file says about itself.
 struct LyricInfo {

@@ -31,8 +31,8 @@ QString withoutTags(QString text) {
 class LineParser {
 public:
     explicit LineParser(Lyric& lyric)
-        : lyric_(lyric), isWordTimed_(lyric.lrcType == LyricTypeTrc || lyric.lrcType == LyricTypeXTrc),
-          isTranslated_(lyric.lrcType == LyricTypeXTransLrc || lyric.lrcType == LyricTypeXTrc) {}
+        : lyric_(lyric), isWordTimed_(isWordTimed(lyric.lrcType)),
+          isTranslated_(isTranslated(lyric.lrcType)) {}
 
     void parseLine(const QString& line);
     void finish(); // once, after the last line
@@ -171,23 +171,14 @@ LyricPtr LyricParser::parse(const QString& path, qint64 lrcType) {
 }
 
 LyricPtr LyricParser::parse(const QByteArray& bytes, qint64 lrcType) {
-    if (lrcType == LyricTypeNone)
-        lrcType = LyricFile::typeOf(bytes);
-    auto lyric = std::make_shared<Lyric>();
-    switch (lrcType) {
-    case LyricTypeTxt:
-    case LyricTypeLrc:
-    case LyricTypeTrc:
-    case LyricTypeXTransLrc:
-    case LyricTypeXTrc:
-        lyric->lrcType = LyricType(lrcType);
-        break;
-    default:
+    const auto type = lyricTypeFrom(lrcType == LyricTypeNone ? LyricFile::typeOf(bytes) : lrcType);
+    if (!type || *type == LyricTypeNone)
         return nullptr;
-    }
+    auto lyric = std::make_shared<Lyric>();
+    lyric->lrcType = *type;
     const QString text = LyricFile::decoded(bytes);
     lyric->allText = unescapeHTMLOfContent(text);
-    if (lrcType == LyricTypeTxt)
+    if (*type == LyricTypeTxt)
         return lyric;
 
     LineParser parser(*lyric);

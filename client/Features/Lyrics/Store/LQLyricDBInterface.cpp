@@ -6,8 +6,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-int weight(qint64 lyricType) {
-    switch (lyricType) {
+int weight(LyricType type) {
+    switch (type) {
     case LyricTypeXTrc:
         return 600;
     case LyricTypeXTransLrc:
@@ -20,9 +20,8 @@ int weight(qint64 lyricType) {
         return 200;
     case LyricTypeNone:
         return 100;
-    default:
-        return 0;
     }
+    return 0;
 }
 
 } // namespace
@@ -71,6 +70,8 @@ bool LQLyricDBInterface::saveLyric(const LQLyricInfoModel& model) {
 }
 
 void LQLyricDBInterface::sortByLyricTypeWeight(QList<LQLyricInfoModel>& models) {
-    std::ranges::stable_sort(models, std::greater(),
-                             [](const LQLyricInfoModel& model) { return weight(model.lyricType); });
+    std::ranges::stable_sort(models, std::greater(), [](const LQLyricInfoModel& model) {
+        const auto type = lyricTypeFrom(model.lyricType);
+        return type ? weight(*type) : 0;
+    });
 }
