@@ -65,8 +65,7 @@ LQSongDownloadManager::LQSongDownloadManager(std::unique_ptr<SongDownloadNeeds> 
     connect(&progressTimer_, &QTimer::timeout, this, &LQSongDownloadManager::tellProgress);
 
     auto& center = platform::NotificationCenter::defaultCenter();
-    center.addObserver(this, u"LQNetworkStatusChangedNotification"_s,
-                       [this](const auto&) { networkChanged(); });
+    center.addObserver(this, LQNetworkStatusChangedNotification, [this](const auto&) { networkChanged(); });
     // Restored tasks wait for whoever they belong to.
     center.addObserver(this, LQUserDidChangeNotification, [this](const auto&) {
         if (LQAccount::authorized())

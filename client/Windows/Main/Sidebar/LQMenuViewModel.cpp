@@ -241,7 +241,9 @@ void LQMenuViewModel::favoriteCollectChange(const QVariantMap& userInfo) {
 }
 
 void LQMenuViewModel::songDownloadCountChanged(int count) {
-    const auto found = std::ranges::find(allMenus_, u"本地歌曲"_s, &LQMenuItem::title);
+    const auto found = std::ranges::find_if(allMenus_, [](const LQMenuItemPtr& menu) {
+        return menu->actionURL.path().endsWith("/local-song/index.html"_L1);
+    });
     if (found == allMenus_.end())
         return;
     (*found)->badgeValue = count > 0 ? QString::number(count) : QString();

@@ -1,5 +1,6 @@
 #include "LQFullScreenModePlayerView.h"
 
+#include "Downloads/LQSongDownloadManager.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
 #include "Lyrics/View/LQFullScreenLyricVC.h"
 #include "Player/Service/LQPlayerService.h"
@@ -102,7 +103,7 @@ LQFullScreenModePlayerView::LQFullScreenModePlayerView(QWidget* parent)
     });
     auto& center = platform::NotificationCenter::defaultCenter();
     center.addObserver(this, LQPlayItemChangedNotification, [this](const auto&) { playItemChanged(); });
-    center.addObserver(this, u"LQSongDownloadStatusChangedNotification"_s,
+    center.addObserver(this, LQSongDownloadStatusChangedNotification,
                        [this](const auto&) { updateDownloadStatus(); });
     playItemChanged();
 }
