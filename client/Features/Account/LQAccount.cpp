@@ -5,6 +5,7 @@
 #include "Account/SignIn/LQLoginVC.h"
 #include "Account/SignIn/LQMobileBindingVC.h"
 #include "Base/Core/LQLogFactory.h"
+#include "Gateway/Call/GatewayErrors.h"
 #include "Gateway/LQHTTPManager.h"
 #include "Statistics/LQStatistics.h"
 #include "Storage/LQStorage.h"
@@ -147,9 +148,7 @@ void Module::queryUser(const LQHTTPAuthToken& token, const LQAccount::Success& s
                 [=](const LQError& error) { failed(error, refusesToken(error)); });
         },
         // The API's own no means that there is no such user.
-        [=](const LQError& error) {
-            failed(error, refusesToken(error) || error.domain == "WEXOBIZERROR"_L1);
-        });
+        [=](const LQError& error) { failed(error, refusesToken(error) || isRefusal(error)); });
 }
 
 void Module::loginWithToken(const LQHTTPAuthToken& token, const LQAccount::Success& success,
@@ -299,7 +298,7 @@ void Module::installHooks() {
                 if (!LQAccount::authorized())
                     return;
                 recordSignIn([](const LQError& error) {
-                    if (error.domain != "LQNetwork"_L1)
+                    if (!isOffline(error))
                         LQTrackLog(u"signin-failed"_s, error.details);
                 });
             });

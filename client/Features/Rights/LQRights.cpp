@@ -2,6 +2,7 @@
 
 #include "Account/LQAccount.h"
 #include "Base/Environment/LQServiceSettings.h"
+#include "Gateway/Call/GatewayErrors.h"
 #include "Gateway/LQHTTPManager.h"
 #include "LQUpgradePayVC.h"
 #include "Widgets/Alert/LQAlert.h"
@@ -129,8 +130,8 @@ void LQRights::fetchCopyURLWithId(qint64 songId, qint64 quality, bool degradable
 void LQRights::authorizeAndFetchCopyURLWithId(qint64 songId, qint64 quality, bool degradable,
                                               CopyURL completion) {
     fetchCopy(songId, quality, degradable, completion, [=](const LQError& error) {
-        const bool refused = error.code == -900001 && error.domain == "WEXOBIZERROR"_L1 &&
-                             error.details[u"errorCode"_s] == u"FAIL_BIZ_DOWNLOAD_ERROR"_s;
+        const bool refused =
+            isRefusal(error) && error.details[u"errorCode"_s] == u"FAIL_BIZ_DOWNLOAD_ERROR"_s;
         if (refused && !LQAccount::authorized())
             return LQAccount::checkLoginWithCompletion([=](const LQUser*, bool, bool cancelled) {
                 if (cancelled)

@@ -2,6 +2,7 @@
 
 #include "Account/LQUser.h"
 #include "Base/Core/LQLogFactory.h"
+#include "Gateway/Call/GatewayErrors.h"
 #include "Gateway/LQHTTPManager.h"
 #include "Statistics/LQStatistics.h"
 #include "Storage/LQStorage.h"
@@ -69,7 +70,7 @@ void FavoriteSongs::fetchPage(const State& state) {
         LQLog(u"Default"_s, u"!!!!!! sync songs %1"_s.arg(error.message));
         State next = state;
         // Only the service itself can say that the version is of no use.
-        if (error.domain == "WEXOBIZERROR"_L1)
+        if (isRefusal(error))
             next.version = 0;
         // The list was to start anew, and nothing of the new one has come yet.
         if (state.version == 0 && state_.userId == state.userId)

@@ -57,7 +57,7 @@ void LQStatistics::sendClickEvent(const QString& control, const QString& page, c
 }
 
 void LQStatistics::markNextPageShowFromControl(const QString& control, const QString& page) {
-    state().nextPageParams = {{u"trk-url"_s, u"k5gdl.%1.%2"_qs.arg(pageOrCurrent(page), control)}};
+    state().nextPageParams = {{u"trk-url"_s, u"k5gdl.%1.%2"_s.arg(pageOrCurrent(page), control)}};
     platform::runOnMainThreadAfter(std::chrono::milliseconds(500), qApp, [] { takeNextPageParams(); });
 }
 
@@ -84,8 +84,8 @@ void LQStatistics::setRealtimeTracking(bool on) {
 QUrl LQStatistics::debugVerificationURL() {
     if (LQServiceSettings::statisticsHost.isEmpty())
         return {};
-    return QUrl(u"http://%1/validate/verify?debugKey=%2"_qs.arg(LQServiceSettings::statisticsHost,
-                                                                LQEnvironment::environment().zkdid()));
+    return QUrl(u"http://%1/validate/verify?debugKey=%2"_s.arg(LQServiceSettings::statisticsHost,
+                                                               LQEnvironment::environment().zkdid()));
 }
 
 void LQTrackLog(const QString& event, const QVariantMap& params) {

@@ -52,7 +52,7 @@ void LQTrackedPage::trk_trackPageAppear() {
     LQStatistics::setCurrentPageName(name);
     QVariantMap properties = trk_pageParams();
     properties.insert(LQStatistics::takeNextPageParams());
-    properties.insert(u"trk_cnt"_s, u"k5gdl.%1.0.0"_qs.arg(name));
+    properties.insert(u"trk_cnt"_s, u"k5gdl.%1.0.0"_s.arg(name));
 
     LQTrackedPage* last = lastAppeared;
     if (last && last != this && trk_needsManuallyTrackAppearanceForLastPage()) {

@@ -14,6 +14,9 @@ const QString serviceFailed = u"服务竟然出错了"_s;
 const QString networkFailed = u"网络竟然崩溃了"_s;
 const QString overloaded = u"竟然被挤爆了"_s;
 
+const QString offline = u"LQNetwork"_s;
+const QString refusal = u"WEXOBIZERROR"_s;
+
 struct Mapping {
     QString code;
     QString message;
@@ -115,7 +118,7 @@ const QHash<QString, Mapping>& mappings() {
         QHash<QString, Mapping> table = localMappings();
         const auto add = [&table](std::span<const char* const> codes, int first) {
             for (const char* code : codes)
-                table.insert(QString::fromLatin1(code), {u"ES%1"_qs.arg(first++), serviceFailed});
+                table.insert(QString::fromLatin1(code), {u"ES%1"_s.arg(first++), serviceFailed});
         };
         add(protocolCodes, 10000);
         add(serviceCodes, 20000);
@@ -138,9 +141,9 @@ bool isSystemCode(const QString& code) {
 
 LQError gatewayError(const WexoExtResponse& response) {
     if (response.failure == HttpOutcome::Failure::Network)
-        return {u"LQNetwork"_s, 1, u"网络未连接/网络异常，请检查网络设置"_s, {}};
+        return {offline, 1, u"网络未连接/网络异常，请检查网络设置"_s, {}};
 
-    LQError error{u"WEXOBIZERROR"_s, -900001, response.message, {}};
+    LQError error{refusal, -900001, response.message, {}};
     if (isSystemCode(response.code)) {
         const Mapping mapping = mappings().value(response.code, {u"EO000000"_s, serviceFailed});
         error.domain = u"WEXOERROR"_s;
@@ -166,4 +169,12 @@ LQError gatewayError(const WexoExtResponse& response) {
     if (!response.json.isEmpty())
         error.details.insert(u"json"_s, response.json);
     return error;
+}
+
+bool isOffline(const LQError& error) {
+    return error.domain == offline;
+}
+
+bool isRefusal(const LQError& error) {
+    return error.domain == refusal;
 }

@@ -13,3 +13,6 @@ struct WexoExtResponse;
 // "responseStatusCode", the whole answer under "json" and, for system failures,
 // "mappingCode", which support staff find them by.
 LQError gatewayError(const WexoExtResponse& response);
+
+bool isOffline(const LQError& error); // the first of these
+bool isRefusal(const LQError& error); // the last

@@ -26,7 +26,7 @@ QByteArray md5(const QByteArray& text) {
 
 QByteArray userAgent() {
     static const QByteArray agent =
-        u"WEXOSDK/1.4.0 (%1;%2;Apple;)"_qs.arg(QSysInfo::productType(), QSysInfo::productVersion()).toUtf8();
+        u"WEXOSDK/1.4.0 (%1;%2;Apple;)"_s.arg(QSysInfo::productType(), QSysInfo::productVersion()).toUtf8();
     return agent;
 }
 
@@ -146,7 +146,7 @@ HttpRequest seal(const WexoExtRequest& request, const Draft& draft, const Signin
         UrlSign(secrets, draft.headers.value("x-appkey"), UrlSignMode::Composite, text, text.size());
 
     if (signature.error != UrlSignError::None)
-        LQLog(u"Gateway"_s, u"[Quellor加签错误]:[ERROR:%1]"_qs.arg(int(signature.error)), LQLogError);
+        LQLog(u"Gateway"_s, u"[Quellor加签错误]:[ERROR:%1]"_s.arg(int(signature.error)), LQLogError);
 
     HttpRequest result;
     result.timeout = request.timeout;

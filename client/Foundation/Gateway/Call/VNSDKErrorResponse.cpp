@@ -11,7 +11,7 @@ VNSDKErrorResponse VNSDKErrorResponse::from(const WexoExtResponse& response) {
     record.uikitError = gatewayError(response);
     record.errorCode = response.code;
     const QString custom = VNSDKConfiguration::shareInstance().customErrorMessage();
-    const bool ofSystem = record.uikitError.domain != u"WEXOBIZERROR";
+    const bool ofSystem = !isRefusal(record.uikitError);
     record.msg = ofSystem && !custom.isEmpty() ? custom : record.uikitError.message;
     record.sub_code = response.subCode;
     record.sub_msg = response.subMessage;
@@ -61,5 +61,5 @@ bool VNSDKErrorResponse::isResponseDataUnknowTypeError() const {
 }
 
 QString VNSDKErrorResponse::description() const {
-    return u"\nmsg:%1\nerrorCode:%2\nsub_msg:%3\nsub_code:%4"_qs.arg(msg, errorCode, sub_msg, sub_code);
+    return u"\nmsg:%1\nerrorCode:%2\nsub_msg:%3\nsub_code:%4"_s.arg(msg, errorCode, sub_msg, sub_code);
 }

@@ -192,7 +192,7 @@ void WexoService::handle(const std::shared_ptr<WexoExtRequest>& request, const W
     announceCommands(response.headers);
     if (!response.isSucceed()) {
         LQLog(u"Gateway"_s,
-              u"%1 %2: %3 %4"_qs.arg(request->apiName, request->apiVersion, response.code, response.message));
+              u"%1 %2: %3 %4"_s.arg(request->apiName, request->apiVersion, response.code, response.message));
         const Remedy remedy = this->remedy(*request, response);
         if (remedy != Remedy::None && !std::exchange(request->resent_, true)) {
             using Attempt = LoginAdapter::Attempt;

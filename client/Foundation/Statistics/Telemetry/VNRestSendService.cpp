@@ -75,7 +75,7 @@ void VNRestSendService::configBasicParamWithVNConfiguration(const VNRestConfigur
         .system = platform::systemName(),
         .systemVersion = QSysInfo::productVersion(),
         .model = QSysInfo::currentCpuArchitecture(),
-        .resolution = u"%1*%2"_qs.arg(size.width()).arg(size.height()),
+        .resolution = u"%1*%2"_s.arg(size.width()).arg(size.height()),
         .language = QLocale().uiLanguages().value(0),
         .zkdid = LQEnvironment::environment().zkdid(),
     };
