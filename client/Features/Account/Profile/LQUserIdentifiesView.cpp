@@ -11,7 +11,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int badge = 16, gap = 4, marginRight = 8;
-const QString wideBadge = u"ic-orvix"_s; // twice as wide as the others
+const QString wideBadge = u"ic-orvix"_s; // three times as wide as the others
 
 } // namespace
 
