@@ -8,7 +8,7 @@
 #include "Gateway/Configuration/VNSDKConfiguration.h"
 #include "Library/LQRemoteSongDataCenter.h"
 #include "Player/AudioPlayer/LQAudioListPlayer.h"
-#include "Player/Queue/LQPlaylistManager.h"
+#include "Player/Playlist/LQPlaylistManager.h"
 #include "Player/Service/LQPlayerService.h"
 #include "platform/MainThread.h"
 

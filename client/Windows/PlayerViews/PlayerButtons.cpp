@@ -1,7 +1,7 @@
 #include "PlayerButtons.h"
 
+#include "Player/Playlist/LQPlaylistManager.h"
 #include "Player/Playlist/LQSongPlaylist.h"
-#include "Player/Queue/LQPlaylistManager.h"
 #include "Player/Service/LQPlayerService.h"
 #include "Song/LQSong.h"
 #include "SongLists/LQFavoriteButton.h"

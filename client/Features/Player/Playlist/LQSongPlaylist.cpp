@@ -1,9 +1,9 @@
 #include "LQSongPlaylist.h"
 
+#include "LQPlayerItemPreparingPipeline.h"
 #include "LQSongToPlayItemFactory.h"
 #include "Library/Files/LQSongCacheManager.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
-#include "Player/Queue/LQPlayerItemPreparingPipeline.h"
 #include "platform/NotificationCenter.h"
 
 #include <QPointer>

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "LQPlayerItemPreparingPipeline.h"
 #include "LQSongToPlayItemFactory.h"
-#include "Player/Queue/LQPlayerItemPreparingPipeline.h"
 
 // Prepares the items as far as possible, and lets all of them through.
 class LQPlayerSongDetailFetcherValve : public LQPlayerItemPreparingValve {

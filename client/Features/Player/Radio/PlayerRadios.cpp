@@ -1,6 +1,6 @@
 #include "Gateway/LQReachabilityManager.h"
 #include "LQSimilarRadioPlaylist.h"
-#include "Player/Queue/LQPlaylistManager.h"
+#include "Player/Playlist/LQPlaylistManager.h"
 #include "Player/Service/LQPlayerService.h"
 #include "Widgets/HUD/LQProgressHUD.h"
 #include "Widgets/HUD/LQToast.h"

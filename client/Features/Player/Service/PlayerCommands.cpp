@@ -1,8 +1,8 @@
 #include "PlayerCommands.h"
 
 #include "LQPlayerService.h"
+#include "Player/Playlist/LQPlaylistManager.h"
 #include "Player/Playlist/LQSongPlaylist.h"
-#include "Player/Queue/LQPlaylistManager.h"
 #include "Shell/Command/LQCommandManager.h"
 #include "SongAuthorization.h"
 #include "Widgets/HUD/LQToast.h"

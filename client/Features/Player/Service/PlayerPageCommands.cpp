@@ -1,8 +1,8 @@
 #include "Bridge/Command/LQHybridCommand.h"
 #include "Bridge/Event/LQHybridEventCenter.h"
 #include "LQPlayerService.h"
+#include "Player/Playlist/LQPlaylistManager.h"
 #include "Player/Playlist/LQSongPlaylist.h"
-#include "Player/Queue/LQPlaylistManager.h"
 #include "PlayerCommands.h"
 #include "Shell/Command/LQCommandManager.h"
 

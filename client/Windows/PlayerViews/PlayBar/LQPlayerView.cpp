@@ -4,7 +4,7 @@
 #include "LQPlayerSliderBar.h"
 #include "LQPlayerToneQualityController.h"
 #include "Lyrics/Desktop/LQLyric.h"
-#include "Player/Queue/LQPlaylistManager.h"
+#include "Player/Playlist/LQPlaylistManager.h"
 #include "Player/Radio/LQRadioPlaylist.h"
 #include "Player/Service/LQPlayerService.h"
 #include "PlayerViews/PlayerButtons.h"

@@ -1,7 +1,7 @@
 #include "LQPlayListSongCell.h"
 
+#include "Player/Playlist/LQPlaylistManager.h"
 #include "Player/Playlist/LQSongPlaylist.h"
-#include "Player/Queue/LQPlaylistManager.h"
 #include "Player/Service/LQPlayerService.h"
 #include "PlayerViews/Song/ClockText.h"
 #include "PlayerViews/Song/SongCover.h"

@@ -1,8 +1,8 @@
 #include "LQPlayListVC.h"
 
 #include "LQPlayListSongCell.h"
+#include "Player/Playlist/LQPlaylistManager.h"
 #include "Player/Playlist/LQSongPlaylist.h"
-#include "Player/Queue/LQPlaylistManager.h"
 #include "Player/Service/LQPlayerService.h"
 #include "PlayerViews/Song/SongMenu.h"
 #include "Shell/LQShell.h"

@@ -1,5 +1,5 @@
+#include "Player/Playlist/LQPlayerItemPreparingPipeline.h"
 #include "Player/Playlist/LQSongPlaylist.h"
-#include "Player/Queue/LQPlayerItemPreparingPipeline.h"
 
 #include "platform/NotificationCenter.h"
 

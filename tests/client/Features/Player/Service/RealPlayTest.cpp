@@ -1,7 +1,7 @@
 #include "../../../Foundation/Gateway/GatewayFixture.h"
 #include "Library/Files/LQSongCacheManager.h"
 #include "Player/AudioPlayer/LQAudioListPlayer.h"
-#include "Player/Queue/LQPlaylistManager.h"
+#include "Player/Playlist/LQPlaylistManager.h"
 #include "Player/Service/LQPlayerService.h"
 #include "platform/MainThread.h"
 

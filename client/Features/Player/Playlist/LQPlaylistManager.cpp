@@ -1,8 +1,8 @@
 #include "LQPlaylistManager.h"
 
 #include "LQPlaylistStorageService.h"
+#include "LQSongPlaylist.h"
 #include "Library/LQRemoteSongDataCenter.h"
-#include "Player/Playlist/LQSongPlaylist.h"
 #include "Player/Service/LQPlayerService.h"
 #include "Player/Statistics/LQPlayerStatisicsUtil.h"
 #include "platform/ApplicationLifecycle.h"

@@ -1,6 +1,6 @@
 #include "LQPlayerItemPreparingPipeline.h"
 
-#include "Player/Playlist/PreparingValves.h"
+#include "PreparingValves.h"
 
 namespace {
 

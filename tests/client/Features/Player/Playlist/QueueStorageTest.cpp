@@ -1,6 +1,6 @@
 #include "../Service/PlayerFixture.h"
 #include "Library/Database/LQDBManager.h"
-#include "Player/Queue/LQPlaylistStorageService.h"
+#include "Player/Playlist/LQPlaylistStorageService.h"
 #include "Player/Radio/LQRadioPlaylist.h"
 #include "platform/ApplicationLifecycle.h"
 
