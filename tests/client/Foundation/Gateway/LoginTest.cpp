@@ -174,6 +174,10 @@ TEST(VNSDKAccountInfo, HandsAnOlderSessionOverOnce) {
     platform::UserDefaults defaults(folder.filePath("defaults"));
     LoginAdapter login;
     const auto module = std::make_shared<LoginModule>();
+    QObject observer;
+    bool isAnnounced = false;
+    platform::NotificationCenter::defaultCenter().addObserver(&observer, "kVNSDKLoginSuccessNotifation",
+                                                              [&](const auto&) { isAnnounced = true; });
     VNSDKAccountInfo before(defaults, login);
     before.setValue(VNSDKAccountInfo::Sid, "sid");
     before.setValue(VNSDKAccountInfo::UserId, "42");
@@ -193,6 +197,7 @@ TEST(VNSDKAccountInfo, HandsAnOlderSessionOverOnce) {
     module->session = {{"sid", "new"}};
     EXPECT_EQ(next.sid(), "new") << "what isn't set here, the module knows";
     EXPECT_EQ(VNSDKAccountInfo(defaults, login).userId(), "");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isAnnounced; })); // and not in the next test
 }
 
 TEST(VNSDKAccountInfo, AnnouncesSignInAndSignOut) {
