@@ -159,11 +159,14 @@ void Transfer::Private::read() {
     const QByteArray bytes = reply->readAll();
     if (bytes.isEmpty())
         return;
+    if (request.largestSize > 0 &&
+        std::max(plan->expected, part->size() + bytes.size()) > request.largestSize) {
+        constexpr qint64 tooLong = -1103;
+        PartFile::remove(request.partPath);
+        return fail(TransferErrorDomain, tooLong, u"The answer is too long."_s);
+    }
     if (!part->write(bytes))
         return failOnDisk();
-    if (request.largestSize > 0 && part->size() > request.largestSize)
-        return fail(TransferErrorDomain, codeOf(QNetworkReply::UnknownContentError),
-                    u"The answer is too long."_s);
     if (part->size() > furthest) {
         furthest = part->size();
         attempts = 0;

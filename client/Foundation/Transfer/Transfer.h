@@ -24,7 +24,7 @@ struct TransferRequest {
     // After a time-out the transfer goes on by itself, up to this often without a new byte
     // (once if none has ever come).
     int attemptsWithoutProgress = 0;
-    qint64 largestSize = 0; // a longer body is a failure; 0: none is
+    qint64 largestSize = 0; // a longer body is a failure, and nothing of it stays; 0: none is
 };
 
 struct TransferResult {
