@@ -2,8 +2,6 @@
 
 #include "WexoExtResponse.h"
 
-#include <QHash>
-
 #include <span>
 
 using namespace Qt::StringLiterals;
@@ -16,11 +14,6 @@ const QString overloaded = u"竟然被挤爆了"_s;
 
 const QString offline = u"LQNetwork"_s;
 const QString refusal = u"WEXOBIZERROR"_s;
-
-struct Mapping {
-    QString code;
-    QString message;
-};
 
 // Server codes have consecutive mapping codes in this order; keep it.
 constexpr const char* protocolCodes[] = {
@@ -92,8 +85,8 @@ constexpr const char* innerCodes[] = {
 // Codes that the client gives by itself. Those with "IOS_SYS_" are an older
 // client's names for the same failures: nothing gives them any more, and a
 // service that answers with one speaks for itself.
-const QHash<QString, Mapping>& localMappings() {
-    static const QHash<QString, Mapping> mappings = {
+const QHash<QString, GatewayMapping>& localMappings() {
+    static const QHash<QString, GatewayMapping> mappings = {
         {u"IOS_SYS_NO_NETWORK"_s, {u"IEC10000"_s, networkFailed}},
         {u"IOS_SYS_NETWORK_ERROR"_s, {u"IEC10001"_s, networkFailed}},
         {u"IOS_SYS_NETWORK_ERROR_DRUMO"_s, {u"IEC10002"_s, networkFailed}},
@@ -113,9 +106,19 @@ const QHash<QString, Mapping>& localMappings() {
     return mappings;
 }
 
-const QHash<QString, Mapping>& mappings() {
-    static const QHash<QString, Mapping> all = [] {
-        QHash<QString, Mapping> table = localMappings();
+// Failures of the system, as against an API that says no. Success under a failed status
+// is one too.
+bool isSystemCode(const QString& code) {
+    return code == u"SUCCESS" || code.startsWith(u"FAIL_SYS_") || code.startsWith(u"SYSTEM_ERROR") ||
+           code.startsWith(u"UNKNOWN_FAIL_CODE") ||
+           (localMappings().contains(code) && !code.startsWith(u"IOS_SYS_"));
+}
+
+} // namespace
+
+QHash<QString, GatewayMapping>& mappingCodeTable() {
+    static QHash<QString, GatewayMapping> all = [] {
+        QHash<QString, GatewayMapping> table = localMappings();
         const auto add = [&table](std::span<const char* const> codes, int first) {
             for (const char* code : codes)
                 table.insert(QString::fromLatin1(code), {u"ES%1"_s.arg(first++), serviceFailed});
@@ -129,23 +132,14 @@ const QHash<QString, Mapping>& mappings() {
     return all;
 }
 
-// Failures of the system, as against an API that says no. Success under a failed status
-// is one too.
-bool isSystemCode(const QString& code) {
-    return code == u"SUCCESS" || code.startsWith(u"FAIL_SYS_") || code.startsWith(u"SYSTEM_ERROR") ||
-           code.startsWith(u"UNKNOWN_FAIL_CODE") ||
-           (localMappings().contains(code) && !code.startsWith(u"IOS_SYS_"));
-}
-
-} // namespace
-
 LQError gatewayError(const WexoExtResponse& response) {
     if (response.failure == HttpOutcome::Failure::Network)
         return {offline, 1, u"网络未连接/网络异常，请检查网络设置"_s, {}};
 
     LQError error{refusal, -900001, response.message, {}};
     if (isSystemCode(response.code)) {
-        const Mapping mapping = mappings().value(response.code, {u"EO000000"_s, serviceFailed});
+        const GatewayMapping mapping =
+            mappingCodeTable().value(response.code, {u"EO000000"_s, serviceFailed});
         error.domain = u"WEXOERROR"_s;
         error.code = -900000;
         if (!response.failure) // those have a message of their own already

@@ -2,6 +2,8 @@
 
 #include "Base/Core/LQError.h"
 
+#include <QHash>
+
 struct WexoExtResponse;
 
 // What callers are told of a failed call.
@@ -13,6 +15,14 @@ struct WexoExtResponse;
 // "responseStatusCode", the whole answer under "json" and, for system failures,
 // "mappingCode", which support staff find them by.
 LQError gatewayError(const WexoExtResponse& response);
+
+// How failures of the system are put to users and to support staff, by their code. May be
+// replaced.
+struct GatewayMapping {
+    QString code;
+    QString message;
+};
+QHash<QString, GatewayMapping>& mappingCodeTable();
 
 bool isOffline(const LQError& error); // the first of these
 bool isRefusal(const LQError& error); // the last

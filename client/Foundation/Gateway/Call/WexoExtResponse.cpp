@@ -72,6 +72,36 @@ WexoExtResponse WexoExtResponse::from(const HttpOutcome& outcome) {
     return response;
 }
 
+QString WexoExtResponse::description() const {
+    const auto title = [line = QString(57, u'-')](const QString& text) { return line + text + line; };
+    const auto text = [](const HttpHeaders& values) {
+        QByteArrayList lines;
+        for (const auto& [name, value] : values)
+            lines << name + '=' + value;
+        return QString::fromUtf8(lines.join("; "));
+    };
+    const QString path = request.url.path();
+    const QStringList lines{
+        title(u"request"_s),
+        u"api name: "_s + path.section(u'/', -2, -2),
+        u"api version: "_s + path.section(u'/', -1),
+        u"request url: "_s + request.url.toString(),
+        u"request method: "_s + (request.body.isEmpty() ? u"GET"_s : u"POST"_s),
+        u"request headers: "_s + text(request.headers),
+        u"request body: "_s + QString::fromUtf8(request.body),
+        title(u"response"_s),
+        u"error: httpResponseCode: %1 code: "_s.arg(httpResponseCode) + code + u", msg: "_s + message +
+            u", subCode: "_s + subCode + u", subMsg: "_s + subMessage,
+        u"http response code: %1"_s.arg(httpResponseCode),
+        u"http headers: "_s + text(headers),
+        u"http body: "_s + body(),
+        u"json: "_s + QString::fromUtf8(QJsonDocument::fromVariant(json).toJson(QJsonDocument::Compact)),
+        u"is from cache: NO"_s, // the gateway's answers never are
+        u"is from expired: NO"_s,
+    };
+    return lines.join(u'\n') + u"\n\n"_s;
+}
+
 WexoExtResponse WexoExtResponse::withoutSession(bool loginCancelled) {
     WexoExtResponse response;
     response.httpResponseCode = 200; // as if the gateway had refused it

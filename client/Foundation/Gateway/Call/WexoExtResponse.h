@@ -16,6 +16,8 @@ struct WexoExtResponse {
     bool isSucceed() const { return httpResponseCode == 200 && code == u"SUCCESS"; }
 
     QString body() const { return QString::fromUtf8(rawbody); }
+    // Call and answer in many lines, for a developer's eyes: the session is among them.
+    QString description() const;
 
     int httpResponseCode = 0; // 0 when no answer arrived
     HttpHeaders headers;

@@ -100,17 +100,32 @@ LoginAdapter::Attempt WexoService::signIn(const std::shared_ptr<WexoExtRequest>&
         });
 }
 
-WexoExtResponse WexoService::sync_call(const std::shared_ptr<WexoExtRequest>& request) {
+WexoExtResponse WexoService::sync_call(const std::shared_ptr<WexoExtRequest>& request,
+                                       const std::stop_token& stop) {
     const WexoExtResponse unsent = WexoExtResponse::from({.failure = HttpOutcome::Failure::Network});
     if (platform::isMainThread()) {
         LQLog(u"Gateway"_s, u"%1: a call that waits on the main thread"_s.arg(request->apiName), LQLogError);
         return unsent;
     }
-    auto promise = std::make_shared<std::promise<WexoExtResponse>>();
-    auto answer = promise->get_future();
-    platform::runOnMainThread([this, request, promise = std::move(promise)] {
-        request->waiter_ = [promise](const WexoExtResponse& response) { promise->set_value(response); };
+    struct Waiter {
+        std::promise<WexoExtResponse> promise;
+        std::once_flag once;
+        void end(const WexoExtResponse& response) {
+            std::call_once(once, [&] { promise.set_value(response); });
+        }
+    };
+    auto waiter = std::make_shared<Waiter>();
+    auto answer = waiter->promise.get_future();
+    const std::weak_ptr waiting = waiter;
+    platform::runOnMainThread([this, request, waiter = std::move(waiter)] {
+        request->waiter_ = [waiter](const WexoExtResponse& response) { waiter->end(response); };
         send(request);
+    });
+    // At once: the main thread may be waiting for this one.
+    const std::stop_callback stopped(stop, [request, unsent, waiting] {
+        platform::runOnMainThread([request] { request->cancel(); });
+        if (const auto waiter = waiting.lock())
+            waiter->end(unsent);
     });
     const platform::LentPlace lent;
     try {
@@ -230,13 +245,21 @@ WexoService::ErrorHandler WexoService::registerHttpHandler(int status, ErrorHand
     return std::exchange(statusHandlers_[status], std::move(handler));
 }
 
+void WexoService::userChanged() {
+    configuration_.setUid(login_.currentSession().value(u"userId"_s).toString());
+}
+
 // What gives the same call, signed anew, a chance. Changes clock and session as it looks;
 // what it wants sent again goes at once, ahead of the others: no answer to an overloaded service.
 WexoService::Remedy WexoService::remedy(const WexoExtRequest& request, const WexoExtResponse& response) {
     if (const ErrorHandler handler = statusHandlers_.value(response.httpResponseCode))
         return handler(response);
-    if (response.httpResponseCode == 419) // the gateway wants fewer calls, not more
+    if (response.httpResponseCode == 419) { // the gateway wants fewer calls, not more
+        const QUrl page = QUrl::fromEncoded(response.headers.value("Location"));
+        if (floodProtectionDelegate_ && page.isValid())
+            floodProtectionDelegate_(page);
         return Remedy::None;
+    }
     if (const ErrorHandler handler = codeHandlers_.value(response.code))
         return handler(response);
     if (response.code == u"FAIL_SYS_REQUEST_EXPIRED") {

@@ -6,6 +6,8 @@
 
 #include <QHash>
 
+#include <stop_token>
+
 class VNSDKAccountInfo;
 class VNSDKConfiguration;
 class VNSDKUnitManager;
@@ -25,8 +27,9 @@ public:
     // starts over.
     void send(const std::shared_ptr<WexoExtRequest>& request);
     // Sends and waits for the answer, in place of the request's callbacks. From any
-    // thread but the main one, where it fails at once.
-    WexoExtResponse sync_call(const std::shared_ptr<WexoExtRequest>& request);
+    // thread but the main one, where it fails at once. So it does when it is stopped.
+    WexoExtResponse sync_call(const std::shared_ptr<WexoExtRequest>& request,
+                              const std::stop_token& stop = {});
 
     // Look at each call before it is signed, and at each outcome before its caller hears of
     // it, in the order in which they were added. One that answers false takes the call over;
@@ -42,6 +45,16 @@ public:
     using ErrorHandler = std::function<Remedy(const WexoExtResponse&)>;
     ErrorHandler registerHandler(const QString& code, ErrorHandler handler);
     ErrorHandler registerHttpHandler(int status, ErrorHandler handler);
+
+    // Shows the page on which users prove that they are none of too many calls: the gateway
+    // names it when it refuses one with status 419. Gives back the one that was there.
+    using FloodProtectionDelegate = std::function<void(const QUrl& page)>;
+    FloodProtectionDelegate installFloodProtectionDelegate(FloodProtectionDelegate delegate) {
+        return std::exchange(floodProtectionDelegate_, std::move(delegate));
+    }
+
+    // For the login module, after each sign-in and sign-out: calls say who makes them.
+    void userChanged();
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -65,5 +78,6 @@ private:
     QList<AfterFilter> afterFilters_;
     QHash<QString, ErrorHandler> codeHandlers_;
     QHash<int, ErrorHandler> statusHandlers_;
+    FloodProtectionDelegate floodProtectionDelegate_;
     QVariantMap expiredSession_; // what the login module is told of it
 };

@@ -84,6 +84,11 @@ void VNSDKConfiguration::addSecurityApi(const QString& api, const QString& versi
     securityApis_.insert(api.toLower() + u'$' + version);
 }
 
+void VNSDKConfiguration::setTproject(const QString& project) {
+    const QString name = u"tproject"_s;
+    project.isEmpty() ? removeGlobalParameter(name) : setGlobalParameter(name, project);
+}
+
 QString VNSDKConfiguration::appVersion() const {
     const QString version = QCoreApplication::applicationVersion();
     return version.isEmpty() ? u"1.0"_s : version;

@@ -83,6 +83,9 @@ public:
     const QMap<QString, QString>& globalParameters() const { return globalParameters_; }
     void setGlobalParameter(const QString& name, const QString& value) { globalParameters_[name] = value; }
     void removeGlobalParameter(const QString& name) { globalParameters_.remove(name); }
+    // For developers: marks every call, by an identifier and by a project. Empty: no mark.
+    void setDebugId(const QString& identifier) { setGlobalHeader("x-debug-id", identifier.toUtf8()); }
+    void setTproject(const QString& project);
 
     // The versions of the last command and configuration that the gateway sent, as "0|0".
     QString commandVersions() const;

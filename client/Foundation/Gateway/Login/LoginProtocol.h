@@ -8,7 +8,8 @@ enum class LoginOutcome { SignedIn, Failed, Cancelled };
 
 // What a module that signs users in to the gateway offers. It owns the session:
 // "sid", "userId", "nick", "loginToken", "ecode", "loginTime", "cookie",
-// "ssoToken" and "sidInvalidTime". Called on the main thread.
+// "ssoToken" and "sidInvalidTime". Called on the main thread. After each sign-in and
+// sign-out it calls WexoService::userChanged().
 class LoginProtocol {
 public:
     using Finished = std::function<void(LoginOutcome)>;

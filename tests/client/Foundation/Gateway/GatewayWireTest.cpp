@@ -147,6 +147,13 @@ TEST_F(GatewayWire, SendsWhatTheClientIsSetTo) {
     EXPECT_EQ(sent("x-uid"), "7");
     request.userId = "8";
     EXPECT_EQ(sent("x-uid"), "8");
+
+    for (const char* mark : {"m7", ""}) {
+        configuration.setDebugId(mark);
+        configuration.setTproject(mark);
+        EXPECT_EQ(sent("x-debug-id"), mark);
+        EXPECT_EQ(QUrlQuery(compose(1000).url).queryItemValue("tproject"), QString(mark));
+    }
 }
 
 TEST_F(GatewayWire, TestEnvironmentsSpeakPlainHttpUnlessAskedOtherwise) {
@@ -203,6 +210,19 @@ TEST(WexoExtResponse, ReadsAnyAnswer) {
     }
 }
 
+TEST(WexoExtResponse, TellsCallAndAnswerInWords) {
+    HttpRequest request;
+    request.url = QUrl("http://h/gw/a.b/1.0?x=1");
+    request.headers.set("x-t", "5");
+    const QString text =
+        WexoExtResponse::from({.status = 200, .body = R"({"ret":["E::m"]})", .request = request})
+            .description();
+    for (const char* line :
+         {"api name: a.b", "api version: 1.0", "request method: GET", "request headers: x-t=5",
+          "error: httpResponseCode: 200 code: E, msg: m, subCode: , subMsg: ", R"(json: {"ret":["E::m"]})"})
+        EXPECT_TRUE(text.split("\n").contains(line)) << text.toStdString();
+}
+
 TEST(WexoExtResponse, ReadsOnlyTheJsonPartOfALongerBody) {
     const QByteArray json = R"({"ret":["SUCCESS::ok"]})";
     HttpOutcome outcome{.status = 200, .body = json + "something after it"};
@@ -217,6 +237,15 @@ TEST(GatewayErrors, SuccessUnderAFailedStatusIsTheSystemsFailure) {
     EXPECT_EQ(error.domain, "WEXOERROR");
     EXPECT_EQ(error.message, "服务竟然出错了");
     EXPECT_EQ(error.details["mappingCode"], "500EO000000");
+}
+
+TEST(GatewayErrors, TheirWordsMayBeReplaced) {
+    const auto before = std::exchange(mappingCodeTable(), {{"FAIL_SYS_FLOWLIMIT", {"X1", "later"}}});
+    const auto error =
+        gatewayError(WexoExtResponse::from({.status = 200, .body = R"({"ret":["FAIL_SYS_FLOWLIMIT::m"]})"}));
+    mappingCodeTable() = before;
+    EXPECT_EQ(error.message, "later");
+    EXPECT_EQ(error.details["mappingCode"], "200X1");
 }
 
 TEST(GatewayErrors, TellTransportFailures) {

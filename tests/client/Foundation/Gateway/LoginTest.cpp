@@ -125,6 +125,16 @@ TEST_F(LoginTest, AnExpiredSessionIsRenewed) {
     EXPECT_EQ(module_->options.size(), 1);
 }
 
+TEST_F(LoginTest, TheModuleTellsWhoCalls) {
+    auto& service = WexoService::getInstance();
+    module_->session = {{"userId", 42}};
+    service.userChanged();
+    EXPECT_EQ(configuration().uid(), "42");
+    module_->logout();
+    service.userChanged();
+    EXPECT_EQ(configuration().uid(), "");
+}
+
 TEST_F(LoginTest, ALateRefusalDoesNotEndTheNextSession) {
     module_->session = {{"sid", "old"}};
     gateway_.answerNext("a.b", GatewayAnswer::failure("FAIL_SYS_SESSION_EXPIRED", "old"));

@@ -249,6 +249,24 @@ TEST_F(WexoServiceTest, OthersMayLookAtCallsAndDecideOnFailures) {
     EXPECT_EQ(gateway_.calls("a.b").size(), 3u);
 }
 
+TEST_F(WexoServiceTest, UsersMayProveThatTheirCallsAreFew) {
+    service_.server().Get("/busy/gw/a.b/1.0", [](const httplib::Request& request, auto& response) {
+        response.status = 419;
+        response.set_header("Location", request.get_param_value("page"));
+    });
+    configuration().setGateway(QUrl(QString::fromStdString(service_.baseUrl() + "/busy")));
+    auto& service = WexoService::getInstance();
+    QList<QUrl> pages;
+    service.installFloodProtectionDelegate([&](const QUrl& page) { pages.append(page); });
+    for (const char* page : {"", "https://h.example/proof"}) {
+        request_->queryParameters = {{"page", page}};
+        service.send(request_);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return std::exchange(callbacks_, 0) > 0; }));
+    }
+    EXPECT_EQ(pages, QList<QUrl>{QUrl("https://h.example/proof")});
+    EXPECT_TRUE(service.installFloodProtectionDelegate({}));
+}
+
 TEST_F(WexoServiceTest, LongArgumentsGoInTheBody) {
     gateway_.setHandler("a.b",
                         [](const GatewayCall& call) { return GatewayAnswer::success(call.model["ids"]); });
