@@ -35,6 +35,16 @@ public:
             queue_.async([this, key] { write(key); });
     }
 
+    UVFSObjectCache& storage() {
+        const auto isWriting = [this] {
+            const std::lock_guard lock(mutex_);
+            return !changes_.isEmpty();
+        };
+        while (isWriting()) // a value that changed meanwhile is written behind the others
+            queue_.sync([] {});
+        return cache_->sqliteCache();
+    }
+
 private:
     struct Change {
         QVariant value;
@@ -80,6 +90,10 @@ void LQConfigService::setConfig(const QVariant& object, const QString& key, bool
         notify();
     else
         platform::runOnMainThread(notify);
+}
+
+UVFSObjectCache& LQConfigService::storage() {
+    return Writer::shared().storage();
 }
 
 QString LQConfigService::notificationName(const QString& key) {

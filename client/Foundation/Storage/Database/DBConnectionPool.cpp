@@ -99,6 +99,12 @@ bool DBConnectionPool::isHeldBy(std::thread::id reader) const {
            });
 }
 
+std::pair<size_t, size_t> DBConnectionPool::connectionCounts() const {
+    const size_t open = readers_.size() + 1;
+    const size_t ordinary = std::min(open, ordinaryCount_);
+    return {ordinary, open - ordinary};
+}
+
 int DBConnectionPool::attachTo(CipherDatabase& database) const {
     for (const QVariantList& attachment : attachments_)
         if (const int code = database.update(u"ATTACH ? AS ?"_s, attachment))

@@ -26,6 +26,7 @@ public:
     DBConnection* writer() { return writing_.get(); }
     DBConnection* idleReader(); // null when all are busy and no other can be opened
     bool isHeldBy(std::thread::id reader) const;
+    std::pair<size_t, size_t> connectionCounts() const; // open ones: the ordinary, and those beyond
 
     // What changes the connections for reading has to take them out before and to
     // put them back afterwards: others may ask the pool meanwhile, though not for a

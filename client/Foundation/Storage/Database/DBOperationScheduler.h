@@ -52,6 +52,10 @@ public:
     UlvoDBExecResult execute(std::shared_ptr<DBOperation> operation);
     void enqueue(std::shared_ptr<DBOperation> operation);
     bool isInTransaction() const { return transactionThread_ == std::this_thread::get_id(); }
+    std::pair<size_t, size_t> connectionCounts() {
+        const std::lock_guard lock(mutex_);
+        return pool_->connectionCounts();
+    }
 
     DBLogger logger;
 

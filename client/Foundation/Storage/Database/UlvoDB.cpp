@@ -109,6 +109,14 @@ quint64 UlvoDB::setConnectionCount(quint64 count) {
     return execute(scheduler_.get(), std::move(operation)).error ? 0 : open;
 }
 
+quint64 UlvoDB::connectionCount() const {
+    return scheduler_ ? scheduler_->connectionCounts().first : 0;
+}
+
+quint64 UlvoDB::extConnectionCount() const {
+    return scheduler_ ? scheduler_->connectionCounts().second : 0;
+}
+
 void UlvoDB::setDBLogger(const std::weak_ptr<UVFSLoggerProtocol>& logger) {
     if (scheduler_)
         scheduler_->logger.setLogger(logger);

@@ -84,6 +84,10 @@ public:
     // How many connections stay open for reads that run side by side; two more come
     // when needed. Answers how many are open now: fewer where they can't be shared.
     quint64 setConnectionCount(quint64 count);
+    // How many are open now, without the two, and how many of those.
+    quint64 connectionCount() const;
+    quint64 extConnectionCount() const;
+    quint64 mergedCount() const { return 0; } // updates that share a transaction aren't counted
     // Hears of failures and measures; see DBLogger. Not kept alive.
     void setDBLogger(const std::weak_ptr<UVFSLoggerProtocol>& logger);
 

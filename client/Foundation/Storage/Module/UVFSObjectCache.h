@@ -6,6 +6,8 @@
 #include "Storage/Performance/UVFSPerformanceLogger.h"
 #include "platform/SerialQueue.h"
 
+#include <atomic>
+
 // Any value that can be archived, by key: a memory front of the hundred keys used
 // last over one of the module's stores. Writes go through at once. Failures are
 // logged; a value that can't be read is an invalid one. From any thread.
@@ -35,6 +37,9 @@ public:
     void saveReadTimes() { store_->saveReadTimes(); }
     quint64 totalCount() { return store_->totalCount(); }
     quint64 totalByte() { return store_->totalByte(); }
+    // A note of the owner's, for trimToBytes(); the cache itself doesn't look at it.
+    quint64 bytesLimit() const { return bytesLimit_; }
+    void setBytesLimit(quint64 bytes) { bytesLimit_ = bytes; }
 
     // The entries used longest ago go first. They may stay in memory, but for those
     // of files that go by count.
@@ -68,6 +73,7 @@ private:
     const Kind kind_;
     const std::unique_ptr<UVFSStore> store_;
     UVFSMemoryCache memory_;
+    std::atomic<quint64> bytesLimit_ = 0;
     // Held from the memory front's change to the store's, and while a value is on
     // its way from the store to the front: both always hold the same.
     std::mutex mutex_;

@@ -54,7 +54,7 @@ UVFSPerformanceLogger::Step::~Step() {
             std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start_).count();
 }
 
-void UVFSPerformanceLogger::commit(bool isRead, bool hitMemory, qint64 dataSize) {
+void UVFSPerformanceLogger::commit(bool isRead, bool hitMemory, qint64 dataSize, const LQError* error) {
     if (!logger_)
         return;
     if (isRead) {
@@ -65,7 +65,11 @@ void UVFSPerformanceLogger::commit(bool isRead, bool hitMemory, qint64 dataSize)
             logger_->commitFailWithPage(page, u"MemoryCacheHitRate"_s, {}, {}, front);
     }
     const QString operation = isRead ? u"Read"_s : u"Write"_s;
-    logger_->commitSuccessWithPage(page, cacheNames[cache_] + operation, module_);
+    const QString point = cacheNames[cache_] + operation;
+    if (error)
+        return logger_->commitFailWithPage(page, point, QString::number(error->code), error->message,
+                                           module_);
+    logger_->commitSuccessWithPage(page, point, module_);
 
     QVariantMap measures{
         {u"TotalCost"_s, milliseconds_[MemoryCost] + milliseconds_[ArchiveCost] + milliseconds_[DiskCost]},

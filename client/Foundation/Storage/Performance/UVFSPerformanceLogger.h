@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Base/Core/LQError.h"
 #include "UVFSLoggerProtocol.h"
 
 #include <array>
@@ -31,6 +32,7 @@ public:
 
     void didRead(bool hitMemory, qint64 dataSize = 0) { commit(true, hitMemory, dataSize); }
     void didWrite(qint64 dataSize) { commit(false, false, dataSize); }
+    void didFail(bool isRead, const LQError& error) { commit(isRead, false, 0, &error); }
 
     // Lasts as long as one step of what this thread measures at the moment, if
     // anything. Steps may be parts of others.
@@ -52,7 +54,7 @@ public:
     }
 
 private:
-    void commit(bool isRead, bool hitMemory, qint64 dataSize);
+    void commit(bool isRead, bool hitMemory, qint64 dataSize, const LQError* error = nullptr);
 
     static thread_local UVFSPerformanceLogger* current;
 

@@ -451,6 +451,9 @@ TEST(UVFSPerformanceLoggerTest, DISABLED_reports) { // in a process of its own: 
     EXPECT_THAT(logger->lines, testing::ElementsAre(u"MemoryCacheHitRate - m-SQLiteMemoryCache",
                                                     u"SQLiteCacheRead + m", u"SQLiteCache Read false"));
     EXPECT_EQ(logger->lastMeasures.size(), 8);
+    logger->lines.clear();
+    UVFSPerformanceLogger(UVFSPerformanceLogger::SQLiteCache, u"m"_s).didFail(false, {{}, -3002, {}, {}});
+    EXPECT_THAT(logger->lines, testing::ElementsAre(u"SQLiteCacheWrite - -3002m"));
 }
 
 TEST(UVFSPerformanceLoggerTest, ReportsToTheRegisteredLogger) {
@@ -529,6 +532,7 @@ TEST(LQConfigServiceTest, DISABLED_moveSlider) {
         LQConfigService::setConfig(i, u"slider"_s, false);
         EXPECT_EQ(LQConfigService::configForKey(u"slider"_s), i);
     }
+    EXPECT_EQ(LQConfigService::storage().objectForKey(u"slider"_s), 1000);
     EXPECT_LT(FaultyDisk::writeCount() - before, 1000) << "not each step is written";
 }
 

@@ -152,7 +152,9 @@ TEST_F(UlvoDBTest, ChangesItsKeyByPragma) {
 TEST_F(UlvoDBTest, KeepsAsManyConnectionsAsAsked) {
     UlvoDB db(path_, 1);
     EXPECT_EQ(db.setConnectionCount(6), 6u);
+    EXPECT_EQ(db.connectionCount(), 6u);
     EXPECT_EQ(db.setConnectionCount(0), 1u);
+    EXPECT_EQ(db.extConnectionCount(), 0u);
     EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x)")), 0);
     const auto result =
         db.inTransaction([](UlvoDB& open, bool&) { EXPECT_EQ(open.setConnectionCount(3), 0u); });
@@ -453,6 +455,7 @@ TEST_F(UlvoDBTest, ReadersRunSideBySide) {
     ASSERT_TRUE(rows.next());
     // On a connection of its own, which knows the attached database too.
     EXPECT_EQ(std::async(std::launch::async, [&] { return number(db, "SELECT x FROM old.song"); }).get(), 5);
+    EXPECT_EQ(db.connectionCount() + db.extConnectionCount(), 2u);
 #ifdef NDEBUG
     EXPECT_EQ(codeOf(db.execUpdate("CREATE TABLE t(x)")), SQLITE_MISUSE);
 #endif
