@@ -24,14 +24,11 @@ QString textOf(const QUrl& url) {
     return url.toString(QUrl::FullyEncoded);
 }
 
-} // namespace
-
-void LQWebPreloadService::setupWithAppKey(const QString& appKey) {
+PlinthSettings clientSettings() {
     PlinthSettings settings;
     settings.rootFolder = platform::paths::clientApplicationSupport() + u"/qjzapp"_s;
     settings.preloadArchive =
         QCoreApplication::applicationDirPath() + u"/../share/pelora/preload_packageapp.zip"_s;
-    settings.appKey = platform::UserDefaults::standard().value(u"webCache.appKey"_s, appKey).toString();
     settings.appVersion = QCoreApplication::applicationVersion();
     const LQServiceSettings::PackageHosts hosts = LQServiceSettings::packageHosts();
     settings.configPrefix = hosts.config + u"/biduzuvu/5/gustline/"_s;
@@ -39,6 +36,21 @@ void LQWebPreloadService::setupWithAppKey(const QString& appKey) {
     settings.zipPrefix = hosts.packages + u'/';
     settings.zipPreviewPrefix = hosts.previews + u'/';
     settings.certificate = LQServiceSettings::packageCertificate();
+    return settings;
+}
+
+} // namespace
+
+void LQWebPreloadService::setupWithAppKey(const QString& appKey) {
+    PlinthSettings settings = clientSettings();
+    settings.appKey = platform::UserDefaults::standard().value(u"webCache.appKey"_s, appKey).toString();
+    setup(settings);
+}
+
+void LQWebPreloadService::setupWithWexo(const QString& api) {
+    PlinthSettings settings = clientSettings();
+    settings.useWexoInterface = true;
+    settings.wexoApi = api;
     setup(settings);
 }
 

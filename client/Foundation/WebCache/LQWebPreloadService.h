@@ -20,6 +20,8 @@ public:
 
     // Before the first page. Ends with the application.
     static void setupWithAppKey(const QString& appKey);
+    // The same with configuration documents by an API of the gateway.
+    static void setupWithWexo(const QString& api);
     static void setup(const PlinthSettings& settings);
     static void tearDown();
 

@@ -45,6 +45,7 @@ enum PlinthErrorCode : qint64 {
     PlinthDocumentNotJson = 701,
     PlinthDocumentWithoutVersion = 702,
     PlinthDocumentInvalidUrl = 703,
+    PlinthWexoFailed = 705,
     PlinthInvalidRule = 801,
     PlinthAppNameMismatch = 903,
 

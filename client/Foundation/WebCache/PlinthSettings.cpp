@@ -3,5 +3,6 @@
 #include <algorithm>
 
 bool PlinthSettings::isValidAppKey() const {
-    return !appKey.isEmpty() && std::ranges::all_of(appKey, [](QChar c) { return c >= u'0' && c <= u'9'; });
+    return useWexoInterface ||
+           (!appKey.isEmpty() && std::ranges::all_of(appKey, [](QChar c) { return c >= u'0' && c <= u'9'; }));
 }

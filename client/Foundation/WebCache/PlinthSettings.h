@@ -23,6 +23,11 @@ struct PlinthSettings {
     quint64 environment = Release;
     quint32 status = Serving | ConfigUpdates | PackageDownloads;
 
+    // Documents come through the service's gateway, by the API of this name, not from
+    // addresses; that needs no app key of its own.
+    bool useWexoInterface = false;
+    QString wexoApi;
+
     QString configPrefix;     // configuration documents
     QString customsPrefix;    // one small document for each optional app
     QString zipPrefix;        // packages
@@ -34,6 +39,6 @@ struct PlinthSettings {
         comboPartLoader;
     QByteArray certificate; // whose key signs packages: DER, in Base64. Without it none is accepted
 
-    // Digits only. With any other key nothing is fetched; what is installed is served.
+    // Digits only, if it is needed. With any other key nothing is fetched; what is installed is served.
     bool isValidAppKey() const;
 };

@@ -1,6 +1,7 @@
 #include "PlinthConfigUpdater.h"
 
 #include "Base/Core/LQLogFactory.h"
+#include "Gateway/Call/WexoService.h"
 #include "WebCache/Monitor/PlinthMonitorInfo.h"
 #include "WebCache/Operation/QZVDownloadTask.h"
 #include "WebCache/PlinthError.h"
@@ -50,6 +51,16 @@ void reportConfig(const PlinthStore& store, const QString& name, const ConfigVer
             .commit();
 }
 
+// `url` is for the errors.
+PlinthConfigUpdater::Document checkConfig(const QJsonDocument& document, const QString& url,
+                                          bool checkVersion) {
+    if (!document.isObject())
+        return plinthError(PlinthDocumentNotJson, url + u": Deserialize JSON failed"_s);
+    if (checkVersion && document.object()["v"_L1].toString().isEmpty())
+        return plinthError(PlinthDocumentWithoutVersion, url + u": Server error"_s);
+    return document.object();
+}
+
 } // namespace
 
 PlinthConfigUpdater::Document PlinthConfigUpdater::downloadConfig(const QString& url, bool checkVersion,
@@ -74,12 +85,27 @@ PlinthConfigUpdater::Document PlinthConfigUpdater::downloadConfig(const QString&
     const QByteArray content = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
     if (content.isEmpty())
         return urlError(601, url, u"Empty response data."_s);
-    const QJsonDocument document = QJsonDocument::fromJson(content);
-    if (!document.isObject())
-        return plinthError(PlinthDocumentNotJson, url + u": Deserialize JSON failed"_s);
-    if (checkVersion && document.object()["v"_L1].toString().isEmpty())
-        return plinthError(PlinthDocumentWithoutVersion, url + u": Server error"_s);
-    return document.object();
+    return checkConfig(QJsonDocument::fromJson(content), url, checkVersion);
+}
+
+PlinthConfigUpdater::Document PlinthConfigUpdater::callGateway(ConfigKind kind,
+                                                               const ConfigVersions& versions,
+                                                               const std::stop_token& stop) {
+    if (store_.settings.wexoApi.isEmpty())
+        return plinthError(PlinthWexoFailed, u"Wexo not supported"_s);
+    const auto request = std::make_shared<WexoExtRequest>(store_.settings.wexoApi, u"1.0"_s);
+    const QString index = QString::number(int(kind)), group = targetGroup();
+    request->parameters = {{u"configType"_s, index},
+                           {u"snapshotId"_s, versions.from},
+                           {u"snapshotN"_s, versions.next},
+                           {u"target"_s, group}};
+    const QString label = u"wexo://%1/%2-%3/%4"_s.arg(index, versions.from, versions.next, group);
+    const WexoExtResponse response = WexoService::getInstance().sync_call(request, stop);
+    if (!response.isSucceed())
+        return plinthError(PlinthWexoFailed,
+                           u"Wexo request %1 error: %2 %3"_s.arg(label, response.code, response.message));
+    return checkConfig(QJsonDocument::fromVariant(response.json.value(u"data"_s)), label,
+                       kind != ConfigKind::Entry);
 }
 
 std::optional<LQError> PlinthConfigUpdater::updatePrefixWithURL(const QString& url,
@@ -93,11 +119,15 @@ std::optional<LQError> PlinthConfigUpdater::updatePrefixWithURL(const QString& u
 PlinthConfigUpdater::Document PlinthConfigUpdater::downloadKind(ConfigKind kind,
                                                                 const ConfigVersions& versions,
                                                                 const std::stop_token& stop) {
+    if (store_.settings.useWexoInterface)
+        return callGateway(kind, versions, stop);
     return downloadConfig(configUrl(store_.settings, kind, versions, targetGroup()),
                           kind != ConfigKind::Entry, stop);
 }
 
 std::optional<LQError> PlinthConfigUpdater::update(UpdateTrigger trigger, const std::stop_token& stop) {
+    if (store_.settings.useWexoInterface)
+        return updateNewPackageConfig(trigger, stop);
     const ConfigVersions none{PlinthConfigDefaultVersion, PlinthConfigDefaultVersion};
     const double start = QZVUtils::now();
     const auto entry = downloadKind(ConfigKind::Entry, none, stop);
@@ -107,6 +137,30 @@ std::optional<LQError> PlinthConfigUpdater::update(UpdateTrigger trigger, const 
         return *error;
     update(versionsOfEntry(std::get<QJsonObject>(entry)), trigger, stop);
     return {};
+}
+
+std::optional<LQError> PlinthConfigUpdater::updateNewPackageConfig(UpdateTrigger trigger,
+                                                                   const std::stop_token& stop) {
+    const double start = QZVUtils::now();
+    const QString before = currentOf(store_, ConfigKind::Package).version;
+    const auto asked = versionsToAsk(ConfigKind::Package, PlinthConfigForceUpdateVersion);
+    const Document document = downloadKind(ConfigKind::Package, *asked, stop);
+    for (const auto& [kind, name] :
+         {std::pair(ConfigKind::Package, u"package"_s), {ConfigKind::Prefixes, u"prefixes"_s}}) {
+        quint64 updateCount = 0;
+        const auto error = install(kind, document, updateCount);
+        reportConfig(store_, name, {before, currentOf(store_, ConfigKind::Package).version}, trigger,
+                     updateCount, start, error);
+    }
+    if (const auto* const error = std::get_if<LQError>(&document))
+        return *error;
+    update(versionsOfEntry(std::get<QJsonObject>(document)), trigger, stop);
+    return {};
+}
+
+std::optional<ConfigVersions> PlinthConfigUpdater::versionsToAsk(ConfigKind kind, const QString& next) const {
+    return configVersionsToAsk(currentOf(store_, kind), next, store_.settings,
+                               store_.common.currentConfig()->recoveryInterval, QZVUtils::now());
 }
 
 void PlinthConfigUpdater::update(const AnnouncedVersions& versions, UpdateTrigger trigger,
@@ -126,12 +180,10 @@ void PlinthConfigUpdater::update(const AnnouncedVersions& versions, UpdateTrigge
                                      {ConfigKind::Customs, u"customs"_s}}) {
         if (!versions.contains(kind))
             continue;
-        const PlinthConfig current = currentOf(store_, kind);
-        const auto asked = configVersionsToAsk(current, versions[kind], store_.settings,
-                                               store_.common.currentConfig()->recoveryInterval, start);
+        const auto asked = versionsToAsk(kind, versions[kind]);
         if (!asked)
             continue;
-        loads.push_back({kind, name, current.version, *asked, {}});
+        loads.push_back({kind, name, currentOf(store_, kind).version, *asked, {}});
         if (kind != ConfigKind::Customs)
             loads.back().document = std::async(std::launch::async, [this, kind = kind, asked = *asked, stop] {
                 return downloadKind(kind, asked, stop);

@@ -36,6 +36,10 @@ private:
     std::optional<LQError> loadCustoms(const ConfigVersions& versions, quint64& updateCount,
                                        const std::stop_token& stop);
     Document downloadKind(ConfigKind kind, const ConfigVersions& versions, const std::stop_token& stop);
+    Document callGateway(ConfigKind kind, const ConfigVersions& versions, const std::stop_token& stop);
+    // The gateway has one document for everything: the apps, the rules and the newest versions.
+    std::optional<LQError> updateNewPackageConfig(UpdateTrigger trigger, const std::stop_token& stop);
+    std::optional<ConfigVersions> versionsToAsk(ConfigKind kind, const QString& next) const;
 
     PlinthStore& store_;
     std::atomic<qint64> offset_ = 0;

@@ -1,5 +1,8 @@
 #include "UpdatesFixture.h"
 
+#include "Gateway.h"
+#include "Gateway/Configuration/VNSDKConfiguration.h"
+#include "Gateway/LQHTTPManager.h"
 #include "WebCache/Files/Unzip.h"
 #include "WebCache/Operation/QZVDownloadTask.h"
 #include "WebCache/PlinthError.h"
@@ -12,8 +15,10 @@
 #include <QDir>
 #include <QDirIterator>
 
+#include <future>
 #include <latch>
 
+using namespace std::chrono_literals;
 using testing::ElementsAre;
 
 namespace {
@@ -511,6 +516,63 @@ TEST_F(Updates, WithoutAValidKeyNothingIsFetched) {
     EXPECT_EQ(page("shop/a.js"), "a"); // which is reason enough to look for news
     settle();
     EXPECT_FALSE(service.requests().empty());
+}
+
+TEST_F(Updates, DocumentsMayComeThroughTheGateway) {
+    publish("shop", 7, {{"a.js", "a"}});
+    LQHTTPManager::manager(); // knows the key that signs calls
+    VNSDKConfiguration::shareInstance().setGateway(QUrl(QString::fromStdString(service.baseUrl())));
+    settings.appKey.clear();
+    settings.useWexoInterface = true;
+    settings.wexoApi = u"config.get"_s;
+    const auto answer = [this](const char* data) {
+        const QJsonObject document = QJsonDocument::fromJson(data).object();
+        service.gateway().setHandler("config.get", [=](const auto&) {
+            return document.isEmpty() ? service::GatewayAnswer::failure(u"BUSY"_s, u"later"_s)
+                                      : service::GatewayAnswer{{u"SUCCESS::"_s}, document};
+        });
+    };
+    answer(R"({"v":"2000","apps":{"shop":{"v":"1.0","f":5,"s":7}},
+               "prefixes":{"//h.example/shop/":{"*":"shop"}},"package":"2000","common":"2000"})");
+    start();
+    update();
+    EXPECT_EQ(page("shop/a.js"), "a");
+    std::vector<QJsonObject> questions;
+    for (const auto& call : service.gateway().calls("config.get"))
+        questions.push_back(QJsonDocument::fromJson(call.data).object());
+    const auto question = [](const char* kind, const char* next) {
+        return QJsonObject{{"configType", kind}, {"snapshotId", "0"}, {"snapshotN", next}, {"target", "a"}};
+    };
+    EXPECT_THAT(questions, ElementsAre(question("5", "0"), question("1", "2000")));
+    EXPECT_TRUE(service.requests("/biduzuvu/").empty());
+
+    const auto failure = [this] {
+        auto result = std::async(std::launch::async,
+                                 [this] { return plinth->updater().update(UpdateTrigger::User, {}); });
+        EXPECT_TRUE(QTest::qWaitFor([&] { return result.wait_for(0s) == std::future_status::ready; }));
+        return result.get().value_or(LQError());
+    };
+    answer("{}");
+    EXPECT_EQ(failure().message, "Wexo request wexo://5/0-0/a error: BUSY later");
+    answer(R"({"apps":{}})");
+    EXPECT_EQ(failure().code, PlinthDocumentWithoutVersion);
+    EXPECT_EQ(page("shop/a.js"), "a");
+
+    // The end doesn't wait for an answer, nor for the main thread that would bring it.
+    const auto ended = std::make_shared<std::latch>(1);
+    service.gateway().reset();
+    service.gateway().setHandler("config.get", [=](const auto&) {
+        ended->wait();
+        return service::GatewayAnswer::success();
+    });
+    plinth->update();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !service.gateway().calls("config.get").empty(); }));
+    plinth.reset();
+    ended->count_down();
+
+    settings.wexoApi.clear();
+    start();
+    EXPECT_EQ(failure().code, PlinthWexoFailed);
 }
 
 TEST_F(Updates, WithoutASignerOnlyShippedPackagesAreThere) {
