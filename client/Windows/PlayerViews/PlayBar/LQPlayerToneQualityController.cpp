@@ -4,6 +4,7 @@
 #include "PlayerViews/Popover/LQPopoverTableVC.h"
 #include "Rights/LQRights.h"
 #include "Song/LQRemoteSong.h"
+#include "Widgets/Image/LQImageUtils.h"
 #include "platform/NotificationCenter.h"
 
 using namespace Qt::StringLiterals;
@@ -45,8 +46,10 @@ void LQPlayerToneQualityController::showPopoverOf(QWidget* button) {
     if (rows_.isEmpty())
         return;
     for (int row = 0; row < rows_.size(); ++row)
-        if (isForMembers(qualityOfRow(row)))
+        if (isForMembers(qualityOfRow(row))) {
             rows_[row].imageName = u"ic-vip"_s;
+            rows_[row].highlightedImage = LQImageUtils::imageNamed(u"ic-vip"_s); // in white it has no crown
+        }
     popover_ = std::make_unique<LQPopover>(LQPopover::Transient);
     popoverTableVC_ = new LQPopoverTableVC({160, int(rows_.size()) * rowHeight + 12});
     popover_->setContentView(popoverTableVC_);

@@ -25,8 +25,14 @@ void LQPopoverTableCell::bindData(const LQPopoverTableCellVM& viewModel) {
     const bool hasImage = !viewModel.imageName.isEmpty();
     const bool isAddress = viewModel.imageName.startsWith("http"_L1, Qt::CaseInsensitive);
     iconImageView_->setImageUrl(isAddress ? viewModel.imageName : QString());
-    if (!isAddress)
-        iconImageView_->setImage(hasImage ? LQImageUtils::imageNamed(viewModel.imageName) : QImage());
+    QImage highlighted;
+    if (!isAddress) {
+        const QImage image = hasImage ? LQImageUtils::imageNamed(viewModel.imageName) : QImage();
+        iconImageView_->setImage(image);
+        highlighted = viewModel.highlightedImage.isNull() ? LQImageUtils::imageWithTintColor(image, Qt::white)
+                                                          : viewModel.highlightedImage;
+    }
+    iconImageView_->setHighlightedImage(highlighted);
     iconImageView_->setVisible(hasImage);
     layoutSubviews();
     updateLook();

@@ -6,6 +6,7 @@ struct LQPopoverTableCellVM {
     QString text;
     QString imageName = {}; // of the application, or an address; shown after the text. Empty: none
     bool disabled = false;
+    QImage highlightedImage = {}; // in the row under the pointer; null: a white form of the image
 };
 
 // A row to choose, with a check mark on the chosen one.

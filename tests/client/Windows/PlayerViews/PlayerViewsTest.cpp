@@ -241,6 +241,9 @@ TEST_F(PlayerViewsTest, QualitiesAreOfferedUpToTheBest) {
         EXPECT_TRUE(QTest::qWaitFor([&] {
             return std::ranges::none_of(images, [](const auto* view) { return view->image().isNull(); });
         })) << image.toStdString();
+        row->setHighlighted(true);
+        const QColor colour = images.first()->grab().toImage().pixelColor(8, 2);
+        EXPECT_EQ(colour == Qt::white, image == u"ic-vip") << colour.name().toStdString();
     }
 
     fill({1001});
