@@ -134,12 +134,14 @@ void LQMenu::resizeEvent(QResizeEvent* event) {
 void LQMenu::hideEvent(QHideEvent* event) {
     QMenu::hideEvent(event);
     for (QWidget* const widget : QApplication::allWidgets()) {
-        if (!widget->underMouse() || qobject_cast<QMenu*>(widget->window()) ||
+        // Where a click has opened the menu, Qt has only told of the first of the two.
+        const bool hovers = widget->testAttribute(Qt::WA_Hover) && widget->isVisible();
+        if ((!widget->underMouse() && !hovers) || qobject_cast<QMenu*>(widget->window()) ||
             widget->rect().contains(widget->mapFromGlobal(QCursor::pos())))
             continue;
         QEvent leave(QEvent::Leave);
         QApplication::sendEvent(widget, &leave);
-        if (widget->testAttribute(Qt::WA_Hover)) { // which is what has it painted anew
+        if (hovers) { // which is what has it painted anew
             QHoverEvent hover(QEvent::HoverLeave, {-1, -1}, {-1, -1}, {-1, -1});
             QApplication::sendEvent(widget, &hover);
         }

@@ -108,11 +108,15 @@ TEST(ControlStates, AMenuLeavesNothingLitWhereThePointerIsNot) {
     button.show();
     hover(button);
     ASSERT_TRUE(button.underMouse());
-    LQMenu menu;
-    menu.popup(QCursor::pos());
-    menu.close();
-    EXPECT_FALSE(button.underMouse());
-    EXPECT_TRUE(button.hoverLeft);
+    for (const bool hasLeft : {false, true}) { // as Qt tells it when a click opens the menu
+        button.hoverLeft = false;
+        button.setAttribute(Qt::WA_UnderMouse, !hasLeft);
+        LQMenu menu;
+        menu.popup(QCursor::pos());
+        menu.close();
+        EXPECT_FALSE(button.underMouse());
+        EXPECT_TRUE(button.hoverLeft) << hasLeft;
+    }
 }
 
 TEST(ControlStates, AnInsertedBlurFillsItsViewAndLetsClicksThrough) {
