@@ -4,6 +4,7 @@
 #include "Main/Sidebar/LQMenuVC.h"
 #include "PlayerViews/PlayBar/LQPlayerView.h"
 #include "PlayerViews/Queue/LQPlayListVC.h"
+#include "PlayerViews/Queue/PlayListFoot.h"
 #include "Widgets/Href/LQCommon.h"
 #include "Widgets/Window/LQWindow.h"
 #include "platform/NotificationCenter.h"
@@ -105,6 +106,10 @@ void LQMainContainerVC::debounceShowOrHiddenPlayList() {
     // Over the whole bar: the time on its slider reaches above the rest, and this is a window of its own.
     content->resize(playListWidth, main->height() - LQPlayerView::barHeight);
     playListWindow_->setContentView(content);
+    auto* const foot = new PlayListFoot(
+        content, {width() - playListWidth, parts_.playerVC->y(), playListWidth, LQPlayerView::overlap}, this);
+    foot->stackUnder(parts_.playerVC);
+    foot->show();
     playListWindow_->move(main->geometry().topRight() + QPoint(1 - playListWidth, 0));
     playListWindow_->setControllerAnimator(LQPlayListVC::animator());
     playListWindow_->setParentWindow(main);

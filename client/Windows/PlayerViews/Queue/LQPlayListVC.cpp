@@ -35,6 +35,10 @@ std::shared_ptr<LQSongPlaylist> activeList() {
     return LQPlaylistManager::sharedInstance().activeList();
 }
 
+int sideWidth() {
+    return platform::canSeeThroughWindows() ? 12 : 1;
+}
+
 void slide(QWidget* content, int from, int to) {
     auto* const move = new QPropertyAnimation(content, "pos", content);
     move->setDuration(slideTime);
@@ -219,7 +223,7 @@ void LQPlayListVC::viewDidChangeStyle() {
 }
 
 void LQPlayListVC::resizeEvent(QResizeEvent*) {
-    const int left = platform::canSeeThroughWindows() ? 12 : 1;
+    const int left = sideWidth();
     const int wide = width() - left;
     tableHeaderView_->setGeometry(left, 0, wide, headerHeight);
     headerEdge_->setGeometry(0, headerHeight - 1, wide, 1);
@@ -231,14 +235,16 @@ void LQPlayListVC::resizeEvent(QResizeEvent*) {
     emptyLabel_->setGeometry(0, emptyContentView_->height() / 2 + 40, wide, 20);
 }
 
-// Over the main window's content: a shadow, or a line where the desktop has no see-through.
-void LQPlayListVC::paintEvent(QPaintEvent*) {
-    QPainter painter(this);
-    const int left = tableHeaderView_->x();
-    if (left == 1)
-        return painter.fillRect(rect(), LQStyle::currentStyle()->CL3);
-    QLinearGradient shadow(0, 0, left, 0);
+int LQPlayListVC::paintSide(QPainter& painter, int height) {
+    const int width = sideWidth();
+    QLinearGradient shadow(0, 0, width, 0);
     shadow.setColorAt(0, Qt::transparent);
     shadow.setColorAt(1, QColor(0, 0, 0, 60));
-    painter.fillRect(0, 0, left, height(), shadow);
+    painter.fillRect(0, 0, width, height, width == 1 ? QBrush(LQStyle::currentStyle()->CL3) : shadow);
+    return width;
+}
+
+void LQPlayListVC::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    paintSide(painter, height());
 }

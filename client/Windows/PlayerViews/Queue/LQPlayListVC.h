@@ -22,6 +22,9 @@ public:
 
     // Lets the panel slide in from the right, and out again.
     static LQWindow::Animator animator();
+    // What parts it from the main window's content, at the left: a shadow, or a line where
+    // the desktop has no see-through. Answers how wide that is.
+    static int paintSide(QPainter& painter, int height);
 
     void viewDidChangeStyle() override;
 

@@ -5,6 +5,7 @@
 #include "Main/Window/LQMainContainerVC.h"
 #include "Main/Window/LQMainWindow.h"
 #include "PlayerViews/PlayBar/LQPlayerView.h"
+#include "PlayerViews/Queue/PlayListFoot.h"
 #include "SongLists/LQSongCollectService.h"
 #include "Widgets/Button/LQButton.h"
 #include "Widgets/Window/LQWindow.h"
@@ -94,9 +95,15 @@ TEST_F(MainWindowTest, ABurstOfTogglesOpensThePlayListOnce) {
     ASSERT_TRUE(sideWindow());
     EXPECT_EQ(sideWindow()->geometry(),
               QRect(window.geometry().right() + 1 - 316, window.geometry().top(), 316, 670 - 82));
+    // Behind the time above the play bar it goes on in the main window.
+    const QPointer<PlayListFoot> foot = container->findChild<PlayListFoot*>();
+    ASSERT_TRUE(foot);
+    EXPECT_TRUE(
+        QTest::qWaitFor([&] { return foot->geometry() == QRect(944 - 316, 670 - 82, 316, 82 - 72); }));
     container->showOrHiddenPlayList();
     wait(600ms); // it slides out
     EXPECT_FALSE(sideWindow());
+    EXPECT_FALSE(foot);
 
     container->showOrHiddenPlayList();
     wait(250ms);
