@@ -153,6 +153,7 @@ void AppDelegate::setupMainViewController() {
     pages.setSidebar({[this](const QUrl& page) { return sidebar_->canSelectMenu(page); },
                       [this](int row, bool log) { sidebar_->selectMenu(row, log); }});
 
+    LQLyric::setMainWindow(&window_);
     window_.setContentView(container_);
     window_.show();
     afterFirstPaint([] { exec("lqcommand://tab", {{u"index"_s, 1}, {u"logHistory"_s, true}}); });

@@ -7,7 +7,6 @@
 #include "View/LyricFont.h"
 #include "Widgets/Button/LQIconButton.h"
 #include "Widgets/Style/LQStyle.h"
-#include "Widgets/Window/LQWindow.h"
 #include "platform/ApplicationLifecycle.h"
 #include "platform/NotificationCenter.h"
 #include "platform/WindowEffects.h"
@@ -73,30 +72,28 @@ DesktopLyricWindow::DesktopLyricWindow()
         });
 }
 
-QRectF DesktopLyricWindow::frameToAppearIn() const {
+QRectF DesktopLyricWindow::frameToAppearIn(const QWidget* mainWindow) const {
     if (isVisible())
         return flipped(geometry());
     QRectF frame = LQGlobalConfiguration::desktopLyricFrame();
     const int fontSize = int(LQGlobalConfiguration::desktopLyricFontSize());
-    if (frame.isEmpty()) {
-        const QWidget* const mainWindow = LQWindow::keyWindow();
+    if (frame.isEmpty())
         return DesktopLyricGeometry::firstDesktopWindowFrame(
             mainWindow ? flipped(mainWindow->geometry()) : QRectF(),
             flipped(QGuiApplication::primaryScreen()->availableGeometry()), fontSize);
-    }
     // Another size of the text may have been chosen since.
     if (DesktopLyricGeometry::fontSizeForWindowSize(frame.size().toSize()) != fontSize)
         frame.setSize(DesktopLyricGeometry::windowSizeForFontSize(fontSize).expandedTo(minimumSize()));
     return frame;
 }
 
-void DesktopLyricWindow::appear() {
+void DesktopLyricWindow::appear(const QWidget* mainWindow) {
     postHidden(false);
     QList<QRectF> screens;
     for (const QScreen* const screen : QGuiApplication::screens())
         screens << flipped(screen->geometry());
-    setGeometry(
-        flipped(DesktopLyricGeometry::visibleDesktopWindowFrame(frameToAppearIn(), screens)).toRect());
+    setGeometry(flipped(DesktopLyricGeometry::visibleDesktopWindowFrame(frameToAppearIn(mainWindow), screens))
+                    .toRect());
     show();
     raise();
 }

@@ -13,7 +13,8 @@ class DesktopLyricWindow : public LQView {
 public:
     DesktopLyricWindow();
 
-    void appear(); // to the front, where it was
+    // To the front, where it was; the first time beside the main window's play bar.
+    void appear(const QWidget* mainWindow);
 
     void viewDidChangeStyle() override;
 
@@ -27,7 +28,7 @@ protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
-    QRectF frameToAppearIn() const;
+    QRectF frameToAppearIn(const QWidget* mainWindow) const;
     void storeFrame() const;
     void applySettings();
     void setFontSize(int fontSize);

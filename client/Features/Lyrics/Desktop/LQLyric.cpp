@@ -7,6 +7,7 @@ namespace {
 
 // Made when it is first shown.
 QPointer<DesktopLyricWindow> window;
+QPointer<const QWidget> mainWindow;
 
 struct Owner : QObject {
     Owner() : QObject(LQWindow::ownerUntilTheEnd()) { window = &window_; }
@@ -26,10 +27,14 @@ void LQLyric::toggleDesktopLyricWindow() {
 void LQLyric::showDesktopLyricWindow() {
     if (!window)
         new Owner; // its parent's
-    window->appear();
+    window->appear(mainWindow);
 }
 
 void LQLyric::dismissDesktopLyricWindow() {
     if (window)
         window->close();
+}
+
+void LQLyric::setMainWindow(const QWidget* window) {
+    mainWindow = window;
 }

@@ -2,6 +2,8 @@
 
 #include <QString>
 
+class QWidget;
+
 // Sent when the desktop lyric comes and goes. User info: "hidden".
 inline const QString kLQLyricToggleNotification = QStringLiteral("kLQLyricToggleNotification");
 // Sent when its window has been resized. User info: "fontSize", which goes with the size.
@@ -18,5 +20,8 @@ bool desktopLyricHidden();
 void toggleDesktopLyricWindow();
 void showDesktopLyricWindow();
 void dismissDesktopLyricWindow();
+
+// Whose play bar the lyric leaves free when it first comes.
+void setMainWindow(const QWidget* window);
 
 } // namespace LQLyric

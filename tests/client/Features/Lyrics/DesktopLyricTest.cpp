@@ -119,3 +119,14 @@ TEST_F(DesktopLyricTest, ComesAndGoesAndRemembersItsPlace) {
     EXPECT_EQ(shown->size(), windowSizeForFontSize(44));
     LQLyric::dismissDesktopLyricWindow();
 }
+
+// By a global key it may come while another program has the keyboard.
+TEST_F(DesktopLyricTest, LeavesThePlayBarFreeWhicheverWindowIsActive) {
+    LQGlobalConfiguration::setDesktopLyricFrame({});
+    QWidget mainWindow;
+    mainWindow.setGeometry(180, mainWindow.screen()->geometry().height() - 800, 1080, 740);
+    LQLyric::setMainWindow(&mainWindow);
+    LQLyric::showDesktopLyricWindow();
+    EXPECT_FALSE(lyricWindow()->geometry().intersects(mainWindow.geometry().adjusted(0, 740 - 72, 0, 0)));
+    LQLyric::dismissDesktopLyricWindow();
+}
