@@ -42,5 +42,8 @@ private:
 } // namespace
 
 void LQModalWindow::setContentView(QWidget* view) {
-    LQWindow::setContentView(new Frame(view));
+    auto* const frame = new Frame(view);
+    LQWindow::setContentView(frame);
+    if (auto* const framed = qobject_cast<LQView*>(view)) // its ground lies over the frame's
+        framed->setCornerRadius(frame->cornerRadius());
 }

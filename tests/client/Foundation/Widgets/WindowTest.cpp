@@ -1,5 +1,6 @@
 #include "Widgets/Alert/LQAlert.h"
 #include "Widgets/Base/LQPanGesture.h"
+#include "Widgets/Base/LQView.h"
 #include "Widgets/Button/LQIconButton.h"
 #include "Widgets/Button/LQStyledButtons.h"
 #include "Widgets/Form/LQErrorTipsLabel.h"
@@ -144,6 +145,13 @@ TEST_F(WindowTest, AWindowThatRefusesStaysOpen) {
         EXPECT_FALSE(window.isVisible());
     });
     window.show();
+}
+
+TEST_F(WindowTest, AFramedViewHasRoundCornersToo) {
+    LQModalWindow window;
+    auto* const view = new LQSecondaryBackgroundView;
+    window.setContentView(view);
+    EXPECT_GT(view->cornerRadius(), 0);
 }
 
 TEST_F(WindowTest, APanelFollowsItsParentAndHearsOfIt) {
