@@ -14,7 +14,7 @@ constexpr int controlsStay = 2000; // ms after the last move
 LQFullScreenModeVC::LQFullScreenModeVC(QWidget* parent)
     : QWidget(parent), backgroundImage_(new BlurredCover(this)),
       playerView_(new LQFullScreenModePlayerView(this)), windowControlView_(new LQWindowControlView(this)) {
-    windowControlView_->setGeometry(16, 10, 64, 16);
+    windowControlView_->setGeometry(16, 10, 56, 16);
     windowControlView_->hide();
     setFocusPolicy(Qt::ClickFocus);
     // Dark in both styles: the texts on it are white.

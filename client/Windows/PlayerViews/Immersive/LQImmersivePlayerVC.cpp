@@ -80,7 +80,7 @@ void LQImmersivePlayerVC::viewDidChangeStyle() {
 
 void LQImmersivePlayerVC::resizeEvent(QResizeEvent*) {
     backgroundImage_->setGeometry(rect());
-    windowControlView_->setGeometry(16, 10, 64, 16);
+    windowControlView_->setGeometry(16, 10, 56, 16);
     cover_->move(72, height() / 2 - 20 - coverSide / 2);
     const int diskRight = cover_->geometry().right() + 1;
     foldBtn_->setGeometry(diskRight - 110, 10, 240, 44);
