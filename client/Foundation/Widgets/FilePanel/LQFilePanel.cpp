@@ -34,9 +34,13 @@ public:
 
 private:
     static QIcon named(const QString& name) {
-        const QImage image = LQImageUtils::imageWithTintColor(LQImageUtils::imageNamed(name, 16),
-                                                              LQStyle::currentStyle()->CB1);
-        return QIcon(QPixmap::fromImage(image));
+        const QImage image = LQImageUtils::imageNamed(name, 16);
+        const auto style = LQStyle::currentStyle();
+        QIcon icon;
+        for (const auto& [mode, color] :
+             {std::pair(QIcon::Normal, style->CB1), std::pair(QIcon::Selected, style->CW0)})
+            icon.addPixmap(QPixmap::fromImage(LQImageUtils::imageWithTintColor(image, color)), mode);
+        return icon;
     }
     const QIcon folder_ = named(u"common-folder"_s), file_ = named(u"song-note"_s);
 };
