@@ -30,3 +30,7 @@ void LQSecondaryLinkLabel::viewDidChangeStyle() {
 void LQTertiaryLinkLabel::viewDidChangeStyle() {
     setTextColor(LQStyle::currentStyle()->CLK1);
 }
+
+QColor LQTertiaryLinkLabel::shownColor() const {
+    return isEnabled() ? LQLinkLabel::shownColor() : LQStyle::currentStyle()->CB0;
+}

@@ -34,10 +34,13 @@ public:
     void viewDidChangeStyle() override;
 };
 
-// Looks like a link at all times.
+// Looks like a link as long as it is one: enabled.
 class LQTertiaryLinkLabel : public LQLinkLabel {
     Q_OBJECT
 public:
     using LQLinkLabel::LQLinkLabel;
     void viewDidChangeStyle() override;
+
+protected:
+    QColor shownColor() const override;
 };

@@ -4,7 +4,7 @@
 #include "Widgets/Form/LQRadio.h"
 #include "Widgets/Form/LQTextView.h"
 #include "Widgets/Image/LQImageUtils.h"
-#include "Widgets/Label/LQLinkLabel.h"
+#include "Widgets/Label/LQStyledLabels.h"
 #include "Widgets/Menu/LQMenu.h"
 #include "Widgets/Search/LQSearchField.h"
 #include "Widgets/Style/LQStyle.h"
@@ -58,6 +58,19 @@ TEST(ControlStates, ALinkTakesItsHoveredTextUntilTheTextChanges) {
     link.setText("歌手 ");
     const QImage other = link.grab().toImage();
     EXPECT_EQ(other, resting);
+}
+
+TEST(ControlStates, ALinkThatLeadsNowhereLooksLikeText) {
+    LQTertiaryLinkLabel link("专辑");
+    LQPrimaryLabel text("专辑");
+    const auto looks = [](LQLabel& label) {
+        label.viewDidChangeStyle();
+        label.resize(100, 20);
+        return label.grab().toImage();
+    };
+    EXPECT_NE(looks(link), looks(text));
+    link.setEnabled(false);
+    EXPECT_EQ(looks(link), looks(text));
 }
 
 TEST(ControlStates, ATextFieldShowsThatItHasTheKeyboard) {
