@@ -67,6 +67,9 @@ void LQAudioPlaylist::setIndex(qint64 index) {
 
 void LQAudioPlaylist::shuffle() {
     shuffledItem_ = shuffleItems(playItems_, random_);
+    // The round begins with what plays, so that what keepOrder() adds still belongs to it.
+    if (const qsizetype playing = shuffledItem_.indexOf(playItems_.value(index_)); playing > 0)
+        std::ranges::rotate(shuffledItem_, shuffledItem_.begin() + playing);
 }
 
 // What has been heard doesn't come again before the rest, and what follows next still does.
