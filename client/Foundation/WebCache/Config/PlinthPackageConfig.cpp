@@ -25,26 +25,9 @@ QList<PlinthAppConfig> PlinthPackageConfig::validOptionalApps() const {
 }
 
 const std::vector<QZVProperty<PlinthPackageConfig>>& PlinthPackageConfig::properties() {
-    static const auto list = with<PlinthPackageConfig>({});
+    static const auto list = with<PlinthPackageConfig>(
+        {QZVSerializable::property<PlinthPackageConfig, &PlinthPackageConfig::apps>("apps")});
     return list;
-}
-
-PlinthPackageConfig PlinthPackageConfig::fromDictionary(const QJsonObject& document,
-                                                        PlinthPackageConfig record) {
-    record = configFromDictionary(document, std::move(record));
-    const QJsonObject apps = document["apps"_L1].toObject();
-    for (auto app = apps.begin(); app != apps.end(); ++app)
-        record.apps.insert(app.key(), PlinthAppConfig::fromDictionary(app.value().toObject(), app.key()));
-    return record;
-}
-
-QJsonObject PlinthPackageConfig::dictionary() const {
-    QJsonObject document = QZVSerializable::toDictionary(*this);
-    QJsonObject records;
-    for (const PlinthAppConfig& app : apps)
-        records.insert(app.name, QZVSerializable::toDictionary(app));
-    document.insert("apps"_L1, records);
-    return document;
 }
 
 void PlinthPackageConfigBuilder::mergeConfig(const PlinthPackageConfig& document) {

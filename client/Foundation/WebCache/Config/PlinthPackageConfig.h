@@ -13,9 +13,7 @@ struct PlinthPackageConfig : PlinthConfig {
     QList<PlinthAppConfig> installedApps() const;
     QList<PlinthAppConfig> validOptionalApps() const;
 
-    static PlinthPackageConfig fromDictionary(const QJsonObject& document, PlinthPackageConfig record);
-    QJsonObject dictionary() const;
-    static const std::vector<QZVProperty<PlinthPackageConfig>>& properties(); // all but the apps
+    static const std::vector<QZVProperty<PlinthPackageConfig>>& properties();
 };
 
 // Which apps of the first generation hold a file, the newest first.

@@ -28,7 +28,7 @@ PlinthPackageConfigMeta::PlinthPackageConfigMeta(const QZVFile& files,
     PlinthPackageConfigBuilder builder(default_,
                                        toMap(files.readConfigFile(u"plinthMap"_s).value_or(QJsonObject())));
     if (const auto saved = files.readConfigFile(u"package"_s))
-        builder.mergeConfig(PlinthPackageConfig::fromDictionary(*saved, default_));
+        builder.mergeConfig(configFromDictionary(*saved, default_));
     builder.config.lastFullUpdate = 0;
     builder.config.setType(builder.config.type);
     current_.set({std::move(builder.config), std::move(builder.plinthMap)});
@@ -42,7 +42,7 @@ bool PlinthPackageConfigMeta::apply(const Change& change) {
     builder.config.setType(builder.config.type);
     const bool isMapSaved = builder.plinthMap == before->plinthMap ||
                             files_.writeConfigFile(u"plinthMap"_s, toJson(builder.plinthMap));
-    if (!isMapSaved || !files_.writeConfigFile(u"package"_s, builder.config.dictionary())) {
+    if (!isMapSaved || !files_.writeConfigFile(u"package"_s, QZVSerializable::toDictionary(builder.config))) {
         LQLog(u"Plinth"_s, u"Plinth: The table of packages couldn't be saved"_s, LQLogWarn);
         return false;
     }
@@ -61,7 +61,7 @@ bool PlinthPackageConfigMeta::updateSync(const Change& change) {
 }
 
 quint64 PlinthPackageConfigMeta::updateConfig(const QJsonObject& document) {
-    const auto announced = PlinthPackageConfig::fromDictionary(document, default_);
+    const auto announced = configFromDictionary(document, default_);
     (void)updateSync([&](PlinthPackageConfigBuilder& builder) { builder.mergeConfig(announced); });
     return quint64(announced.apps.size());
 }

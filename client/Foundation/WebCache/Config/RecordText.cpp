@@ -53,6 +53,15 @@ QString wordFor(const QString& name, qint64 value) {
     return name == "flag"_L1 ? flagText(quint64(value)) : QString();
 }
 
+QString textOf(const QJsonValue& value, qsizetype maxLength, int level);
+
+QString lineOf(const QString& key, const QJsonValue& value, qsizetype maxLength, int level) {
+    const QString name = nameOf(key);
+    const QString word = value.isDouble() ? wordFor(name, value.toInteger()) : QString();
+    return indent(level) + name + u" = "_s + (word.isNull() ? textOf(value, maxLength, level) : word) +
+           u";\n"_s;
+}
+
 QString textOf(const QJsonValue& value, qsizetype maxLength, int level) {
     QString text;
     if (value.isArray()) {
@@ -63,8 +72,7 @@ QString textOf(const QJsonValue& value, qsizetype maxLength, int level) {
     if (value.isObject()) {
         const QJsonObject map = value.toObject();
         for (auto entry = map.begin(); entry != map.end(); ++entry)
-            text += indent(level + 1) + entry.key() + u" = "_s + textOf(entry.value(), maxLength, level + 1) +
-                    u";\n"_s;
+            text += lineOf(entry.key(), entry.value(), maxLength, level + 1);
         return u"{\n"_s + text + indent(level) + u'}';
     }
     text = value.isUndefined() ? u"<nil>"_s : value.toVariant().toString();
@@ -76,10 +84,7 @@ QString textOf(const QJsonValue& value, qsizetype maxLength, int level) {
 QString RecordText::describe(const char* className, const void* address, const Fields& fields,
                              qsizetype maxLength) {
     QString text = u"<%1 0x%2>{\n"_s.arg(QLatin1String(className)).arg(quintptr(address), 0, 16);
-    for (const auto& [key, value] : fields) {
-        const QString name = nameOf(QLatin1String(key));
-        const QString word = value.isDouble() ? wordFor(name, value.toInteger()) : QString();
-        text += indent(1) + name + u" = "_s + (word.isNull() ? textOf(value, maxLength, 1) : word) + u";\n"_s;
-    }
+    for (const auto& [key, value] : fields)
+        text += lineOf(QLatin1String(key), value, maxLength, 1);
     return text + u'}';
 }

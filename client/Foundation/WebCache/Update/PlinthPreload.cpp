@@ -66,7 +66,7 @@ bool installArchive(PlinthStore& store) {
     if (!table)
         return false;
     bool isWhole = true;
-    for (const PlinthAppConfig& shipped : PlinthPackageConfig::fromDictionary(*table, {}).apps) {
+    for (const PlinthAppConfig& shipped : configFromDictionary(*table, PlinthPackageConfig()).apps) {
         if (isWanted(shipped, store.app(shipped.name)))
             isWhole &= installApp(store, shipped, folder->path());
     }

@@ -19,6 +19,10 @@ QJsonObject object(const QByteArray& json) {
     return document.object();
 }
 
+PlinthPackageConfig packages(const QByteArray& json) {
+    return configFromDictionary(object(json), PlinthPackageConfig());
+}
+
 PlinthPrefixesConfig rules(const char* json) {
     return PlinthPrefixesConfig::fromDocument(object(json));
 }
@@ -62,6 +66,51 @@ TEST(RecordText, TellsARecordInWords) {
           u"    flag = 65797 [5|PackageApp|Force|Normal|Encrypted-A];\n"_s, u"    isOptional = YES;\n"_s,
           u"    folders = (\n        js/;\n    );\n"_s, u"    zipPrefix = <nil>;\n"_s})
         EXPECT_TRUE(text.contains(line)) << line.toStdString() << text.toStdString();
+    const QString table =
+        RecordText::describe("PlinthPackageConfig", packages(R"({"apps":{"shop":{"v":"1","f":16}}})"));
+    EXPECT_TRUE(table.contains(u"        shop = {\n            flag = 16 [0|Plinth 1.0|Passive|Normal];\n"_s))
+        << table.toStdString();
+}
+
+namespace {
+
+struct Box {
+    qint64 depth = 1, width = 2;
+    PlinthAppInfo lid;
+    QList<PlinthAppConfig> content;
+
+    static const std::vector<QZVProperty<Box>>& properties() {
+        using namespace QZVSerializable;
+        static const std::vector<QZVProperty<Box>> list{
+            property<Box, &Box::depth>("size.depth"), property<Box, &Box::width>("size.width"),
+            property<Box, &Box::lid>("lid"), property<Box, &Box::content>("content")};
+        return list;
+    }
+};
+
+} // namespace
+
+TEST(QZVSerializable, RecordsMayHoldOthers) {
+    Box box;
+    QZVSerializable::fill(
+        box, object(R"({"size":{"depth":3},"lid":{"seq":7},"content":[{"s":5,"name":"x"},"text"]})"));
+    const auto read = [](const Box& box) {
+        EXPECT_EQ(box.depth, 3);
+        EXPECT_EQ(box.width, 2);
+        EXPECT_EQ(box.lid.seq, 7);
+        ASSERT_EQ(box.content.size(), 2);
+        EXPECT_EQ(box.content[0].name + box.content[1].name, "01"); // their places
+        EXPECT_EQ(box.content[0].seq, 5);
+        EXPECT_EQ(box.content[1].version, "0");
+    };
+    read(box);
+    const QJsonObject saved = QZVSerializable::toDictionary(box);
+    EXPECT_EQ(saved["size"_L1], object(R"({"depth":3,"width":2})"));
+    Box again;
+    QZVSerializable::fill(again, saved);
+    read(again);
+    QZVSerializable::fill(again, object(R"({"size":5,"content":{}})"));
+    read(again);
 }
 
 TEST(PlinthPrefixesConfig, FindsTheAppOfAnAddress) {
@@ -101,10 +150,9 @@ TEST(PlinthPrefixesConfig, MergesADocumentWholeOrNotAtAll) {
 // Each case merges a document into one table: a installed from prefix P, b a
 // plain app, c of the first generation, e optional.
 TEST(PlinthPackageConfig, MergesWhatTheServiceAnnounces) {
-    const auto table = PlinthPackageConfig::fromDictionary(object(R"({"v":"1","apps":{
+    const auto table = packages(R"({"v":"1","apps":{
         "a":{"v":"1","s":5,"z":"P/","installedSeq":5,"installedVersion":"1"},
-        "b":{"v":"1","s":1}, "c":{"v":"1","s":1,"f":16}, "e":{"v":"1","s":1,"isOptional":true}}})"),
-                                                           {});
+        "b":{"v":"1","s":1}, "c":{"v":"1","s":1,"f":16}, "e":{"v":"1","s":1,"isOptional":true}}})");
     struct Expected {
         const char* name;
         quint64 seq, flag, installedSeq;
@@ -126,11 +174,10 @@ TEST(PlinthPackageConfig, MergesWhatTheServiceAnnounces) {
                  {R"({"i":0,"apps":{"new":{"v":"1","s":2}}})", {"new", 2, 0, 0, false}}};
     for (const auto& [document, expected] : cases) {
         PlinthPackageConfigBuilder builder(table, {});
-        builder.mergeConfig(PlinthPackageConfig::fromDictionary(object(document), {}));
+        builder.mergeConfig(packages(document));
         // As after a restart.
         PlinthPackageConfigBuilder reloaded({}, {});
-        reloaded.mergeConfig(PlinthPackageConfig::fromDictionary(
-            object(QJsonDocument(builder.config.dictionary()).toJson()), {}));
+        reloaded.mergeConfig(packages(QJsonDocument(QZVSerializable::toDictionary(builder.config)).toJson()));
         for (const PlinthPackageConfig& config : {builder.config, reloaded.config}) {
             const PlinthAppConfig* const app = config.app(QString::fromUtf8(expected.name));
             if (&config != &builder.config && (expected.flag & 0x1000))
@@ -145,9 +192,9 @@ TEST(PlinthPackageConfig, MergesWhatTheServiceAnnounces) {
     PlinthPackageConfigBuilder builder(table, {});
     for (const char* unknown :
          {R"({"i":0,"apps":{"x":{"s":1,"f":32}}})", R"({"i":0,"apps":{"x":{"s":1,"f":4096}}})"})
-        builder.mergeConfig(PlinthPackageConfig::fromDictionary(object(unknown), {}));
+        builder.mergeConfig(packages(unknown));
     EXPECT_FALSE(builder.config.app(u"x"_s));
-    auto elsewhere = PlinthPackageConfig::fromDictionary(object(R"({"i":0,"apps":{}})"), {});
+    auto elsewhere = packages(R"({"i":0,"apps":{}})");
     elsewhere.env = 1;
     builder.mergeConfig(elsewhere);
     EXPECT_TRUE(builder.config.apps.isEmpty());
