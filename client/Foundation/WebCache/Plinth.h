@@ -20,7 +20,8 @@ public:
     // Reads and checks; blocks, at first until the shipped packages are there.
     PlinthResponse resourceContentForURL(const QString& url);
 
-    void update() { manager_.update(UpdateTrigger::User); } // now, not when it is due
+    void update() { manager_.update(); } // when it is due
+    void forceUpdate() { manager_.update(UpdateTrigger::User); }
     void receiveConfigPushMessage(const QByteArray& message) { manager_.updateWithMessage(message); }
     void waitForPreload(); // blocks until the shipped packages are installed
     void clean();          // as on the first day; blocks

@@ -53,8 +53,8 @@ void PlinthConfigManager::update(UpdateTrigger trigger) {
         PlinthMonitor::reportDiurnalOverview(store_);
     const bool isForced = trigger == UpdateTrigger::User;
     if (!checkAllowUpdateConfig()) {
-        if (isForced)
-            updated_();
+        if (isForced) // packages may still be fetched
+            start([](const std::stop_token&) { return QZVOperation::Result(); });
         return;
     }
     const qint64 interval = store_.common.currentConfig()->configUpdateInterval;

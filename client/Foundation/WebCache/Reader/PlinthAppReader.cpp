@@ -73,6 +73,10 @@ void PlinthAppReader::load(std::function<void(const std::optional<LQError>&)> lo
 
 void PlinthAppReader::finish(const std::optional<LQError>& error) {
     error_ = error ? error : findFolder();
+    if (error_)
+        LQLog(u"Plinth"_s, u"Plinth: Load %1 failed: %2"_s.arg(appName_, error_->message), LQLogError);
+    else
+        LQLog(u"Plinth"_s, u"Plinth: Load %1 success"_s.arg(appName_), LQLogInfo);
     hasLoaded_ = true;
 }
 

@@ -77,7 +77,7 @@ TEST_F(Monitor, tellsWhatTheCacheDoes) {
     EXPECT_EQ(told("DiurnalOverview", "installedApps"), "shop-7"); // once a day
     start();
     EXPECT_EQ(told("PackageVerifyCache", "maxCacheSize"), "3"); // of the last run
-    plinth->update();                                           // the user's own wish isn't counted
+    plinth->forceUpdate();                                      // the user's own wish isn't counted
     settle();
     EXPECT_EQ(told("Config", "name"), "");
 

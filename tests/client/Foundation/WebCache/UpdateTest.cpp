@@ -425,7 +425,7 @@ TEST_F(Updates, TheApplicationsEndDoesntWaitForTheNetwork) {
     });
     settings.zipPrefix += u"held/"_s;
     start();
-    plinth->update();
+    plinth->forceUpdate();
     asked->wait();
     plinth.reset();
     ended->count_down();
@@ -518,6 +518,19 @@ TEST_F(Updates, WithoutAValidKeyNothingIsFetched) {
     EXPECT_FALSE(service.requests().empty());
 }
 
+TEST_F(Updates, WhoWantsAnUpdateDoesntWaitForPackages) {
+    settings.status = PlinthSettings::PackageDownloads; // no documents
+    PlinthStore store(settings);
+    PlinthConfigUpdater updater(store);
+    QZVOperationQueue queue;
+    std::thread::id place;
+    PlinthConfigManager manager(store, updater, queue, [&] { place = std::this_thread::get_id(); });
+    manager.update(UpdateTrigger::User);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return queue.isIdle(); }));
+    EXPECT_NE(place, std::thread::id());
+    EXPECT_NE(place, std::this_thread::get_id());
+}
+
 TEST_F(Updates, DocumentsMayComeThroughTheGateway) {
     publish("shop", 7, {{"a.js", "a"}});
     LQHTTPManager::manager(); // knows the key that signs calls
@@ -565,7 +578,7 @@ TEST_F(Updates, DocumentsMayComeThroughTheGateway) {
         ended->wait();
         return service::GatewayAnswer::success();
     });
-    plinth->update();
+    plinth->forceUpdate();
     EXPECT_TRUE(QTest::qWaitFor([&] { return !service.gateway().calls("config.get").empty(); }));
     plinth.reset();
     ended->count_down();

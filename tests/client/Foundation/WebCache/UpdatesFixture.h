@@ -28,7 +28,7 @@ protected:
     // One update from start to end, with all packages that it brings.
     void update() {
         settle(); // an update that is under way is enough
-        plinth->update();
+        plinth->forceUpdate();
         settle();
     }
     // Until nothing is under way.
