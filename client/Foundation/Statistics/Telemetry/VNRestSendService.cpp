@@ -63,9 +63,9 @@ VNRestSendService& VNRestSendService::shareInstance() {
     return service;
 }
 
-void VNRestSendService::configBasicParamWithVNConfiguration(const VNRestConfiguration& configuration) {
+bool VNRestSendService::configBasicParamWithVNConfiguration(const VNRestConfiguration& configuration) {
     if (configuration.appkey.isEmpty())
-        return;
+        return false;
     const std::lock_guard lock(mutex_);
     configuration_ = configuration;
     const QScreen* screen = QGuiApplication::primaryScreen();
@@ -79,10 +79,11 @@ void VNRestSendService::configBasicParamWithVNConfiguration(const VNRestConfigur
         .language = QLocale().uiLanguages().value(0),
         .zkdid = LQEnvironment::environment().zkdid(),
     };
+    return true;
 }
 
 bool VNRestSendService::sendLogSync(const telemetry::Event& event) {
-    const std::lock_guard lock(mutex_);
+    const std::lock_guard lock(sending_);
     const auto package = this->package(event);
     return package && accepted(VNSDKConnection::startSynchronous(uploadRequest(uploadUrl(), *package)).body);
 }
@@ -92,13 +93,12 @@ bool VNRestSendService::sendLog(const QString& arg1, const QVariantMap& properti
 }
 
 QByteArray VNRestSendService::sendLogWithUrl(const QUrl& url, const telemetry::Event& event) {
-    std::unique_lock lock(mutex_);
     const auto package = url.isEmpty() ? std::nullopt : this->package(event);
-    lock.unlock();
     return package ? VNSDKConnection::startSynchronous(uploadRequest(url, *package)).body : QByteArray();
 }
 
 std::optional<QByteArray> VNRestSendService::package(const telemetry::Event& event) const {
+    const std::lock_guard lock(mutex_);
     if (configuration_.appkey.isEmpty()) {
         LQLog(u"Telemetry"_s, u">>>>>>> please init >>>>>>>>> "_s, LQLogError);
         return std::nullopt;

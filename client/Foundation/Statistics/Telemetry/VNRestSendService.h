@@ -20,8 +20,8 @@ public:
     static VNRestSendService& shareInstance();
 
     // Before the first event, on the main thread: the machine is described here
-    // too. Without an app key nothing changes.
-    void configBasicParamWithVNConfiguration(const VNRestConfiguration& configuration);
+    // too. Without an app key nothing changes, and it answers false.
+    bool configBasicParamWithVNConfiguration(const VNRestConfiguration& configuration);
 
     // What it was configured with; none before.
     std::optional<VNRestConfiguration> obtainConfiguration() const;
@@ -40,6 +40,7 @@ private:
     QString sessionText() const;
     std::optional<QByteArray> package(const telemetry::Event& event) const;
 
+    std::mutex sending_; // held while an event is under way
     mutable std::mutex mutex_;
     VNRestConfiguration configuration_;
     struct {

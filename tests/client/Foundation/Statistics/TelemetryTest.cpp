@@ -9,6 +9,8 @@
 #include "platform/SerialQueue.h"
 
 #include <QDir>
+#include <QTcpServer>
+#include <QTcpSocket>
 #include <QTemporaryDir>
 
 #include <csignal>
@@ -138,6 +140,23 @@ TEST_F(Reports, OtherEventsAreSentInTheBackground) {
     EXPECT_TRUE(answer.get().contains("success"));
     EXPECT_EQ(telemetry.events()[1].trace.mid(3), QStringList({"19999", "a", "-", "-", "b=1"}));
     EXPECT_EQ(service_.requests("/rest/ur").back().target, "/rest/ur?other");
+}
+
+TEST_F(Reports, OneUnderWayHoldsUpNothingElse) {
+    auto& service = VNRestSendService::shareInstance();
+    EXPECT_FALSE(service.configBasicParamWithVNConfiguration({}));
+    EXPECT_TRUE(service.configBasicParamWithVNConfiguration(
+        {.appkey = "20000001", .appVersion = {}, .channel = {}, .usernick = {}}));
+    QTcpServer server; // answers when the test says so
+    ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
+    qputenv("PELORA_SERVICE", "http://127.0.0.1:" + QByteArray::number(server.serverPort()));
+    auto sent = std::async(std::launch::async, [&] { return service.sendLogSync({.page = {}, .id = 7}); });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return server.hasPendingConnections(); }));
+    EXPECT_TRUE(service.obtainConfiguration());
+    EXPECT_EQ(sent.wait_for(std::chrono::seconds(0)), std::future_status::timeout);
+    server.close();
+    delete server.nextPendingConnection();
+    EXPECT_FALSE(sent.get());
 }
 
 TEST_F(Reports, TooLongForAPackageStayWithoutARequest) {
