@@ -112,6 +112,8 @@ Draft draft(const WexoExtRequest& request, const Sending& sending, const VNSDKCo
     if (features != 0)
         add("x-features", QByteArray::number(features | (priority ? VNSDKConfiguration::priority : 0)));
     add("x-cmd-v", configuration.commandVersions().toUtf8());
+    for (const auto& [name, value] : configuration.applicationHeaders())
+        add(name, value);
     add("User-Agent", userAgent());
     if (unit)
         add("x-m-unitapi-v", unit->apiListVersion.toUtf8());

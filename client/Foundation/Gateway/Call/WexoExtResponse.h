@@ -15,6 +15,11 @@ struct WexoExtResponse {
 
     bool isSucceed() const { return httpResponseCode == 200 && code == u"SUCCESS"; }
 
+    bool isNetworkError() const {
+        return code == u"vnsdk request timeout" || code == u"vnsdk request not network";
+    }
+    bool isResponseDataParseError() const { return code == u"Wrong_Server_Response"; }
+
     QString body() const { return QString::fromUtf8(rawbody); }
     // Call and answer in many lines, for a developer's eyes: the session is among them.
     QString description() const;

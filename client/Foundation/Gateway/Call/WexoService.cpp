@@ -137,7 +137,8 @@ WexoExtResponse WexoService::sync_call(const std::shared_ptr<WexoExtRequest>& re
 
 void WexoService::transmit(const std::shared_ptr<WexoExtRequest>& request) {
     queue_.enter(
-        [this, request, earlier = request->cancellations_, entered = Clock::now()](CallQueue::Place place) {
+        [this, request, earlier = request->cancellations_, entered = Clock::now(),
+         ended = ended_](CallQueue::Place place) {
             if (request->cancellations_ != earlier)
                 return;
             request->place_ = std::move(place);
@@ -145,12 +146,17 @@ void WexoService::transmit(const std::shared_ptr<WexoExtRequest>& request) {
             auto patience = request->timeout;
             if (lastAnswer_ < entered)
                 patience -= std::chrono::floor<std::chrono::milliseconds>(Clock::now() - entered);
-            if (patience > patience.zero())
+            if (patience > patience.zero() && ended == ended_)
                 start(request, patience);
             else
                 handle(request, WexoExtResponse::from({.failure = HttpOutcome::Failure::TimedOut}));
         },
         request->resent_);
+}
+
+void WexoService::cancelAll() {
+    ++ended_;
+    VNSDKConnection::cancelAll();
 }
 
 void WexoService::start(const std::shared_ptr<WexoExtRequest>& request, std::chrono::milliseconds patience) {

@@ -31,6 +31,10 @@ public:
     WexoExtResponse sync_call(const std::shared_ptr<WexoExtRequest>& request,
                               const std::stop_token& stop = {});
 
+    // Ends all that is under way, and the calls that wait for their turn: a time-out for
+    // their callers.
+    void cancelAll();
+
     // Look at each call before it is signed, and at each outcome before its caller hears of
     // it, in the order in which they were added. One that answers false takes the call over;
     // a thread that waits for it goes on all the same.
@@ -74,6 +78,7 @@ private:
     LoginAdapter& login_;
     CallQueue queue_;
     Clock::time_point lastAnswer_; // to any call
+    int ended_ = 0;                // how often all calls were
     QList<BeforeFilter> beforeFilters_;
     QList<AfterFilter> afterFilters_;
     QHash<QString, ErrorHandler> codeHandlers_;

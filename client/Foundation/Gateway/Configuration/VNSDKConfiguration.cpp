@@ -84,6 +84,16 @@ void VNSDKConfiguration::addSecurityApi(const QString& api, const QString& versi
     securityApis_.insert(api.toLower() + u'$' + version);
 }
 
+void VNSDKConfiguration::set(HttpHeaders& headers, const QByteArray& name, const QByteArray& value) {
+    if (!name.isEmpty() && !value.isEmpty())
+        headers.set(name, value);
+}
+
+void VNSDKConfiguration::setDebugId(const QString& identifier) {
+    const QByteArray name = "x-debug-id";
+    identifier.isEmpty() ? removeGlobalHeader(name) : setGlobalHeader(name, identifier.toUtf8());
+}
+
 void VNSDKConfiguration::setTproject(const QString& project) {
     const QString name = u"tproject"_s;
     project.isEmpty() ? removeGlobalParameter(name) : setGlobalParameter(name, project);

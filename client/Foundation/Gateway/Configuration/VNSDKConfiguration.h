@@ -75,16 +75,27 @@ public:
     std::optional<Location> location() const { return location_; }
     void setLocation(std::optional<Location> location) { location_ = location; }
 
+    // Headers that go with every call, in place of its own by that name. An empty one
+    // changes nothing, here and below.
+    const HttpHeaders& applicationHeaders() const { return applicationHeaders_; }
+    void setApplicationHeader(const QByteArray& name, const QByteArray& value) {
+        set(applicationHeaders_, name, value);
+    }
+    void removeApplicationHeader(const QByteArray& name) { applicationHeaders_.remove(name); }
+    void removeAllApplicationHeaders() { applicationHeaders_ = {}; }
+
     // Headers and query parameters that go with every call, unless the call has
     // its own by that name. Headers that the gateway itself reads are left out.
     const HttpHeaders& globalHeaders() const { return globalHeaders_; }
-    void setGlobalHeader(const QByteArray& name, const QByteArray& value) { globalHeaders_.set(name, value); }
+    void setGlobalHeader(const QByteArray& name, const QByteArray& value) {
+        set(globalHeaders_, name, value);
+    }
     void removeGlobalHeader(const QByteArray& name) { globalHeaders_.remove(name); }
     const QMap<QString, QString>& globalParameters() const { return globalParameters_; }
     void setGlobalParameter(const QString& name, const QString& value) { globalParameters_[name] = value; }
     void removeGlobalParameter(const QString& name) { globalParameters_.remove(name); }
     // For developers: marks every call, by an identifier and by a project. Empty: no mark.
-    void setDebugId(const QString& identifier) { setGlobalHeader("x-debug-id", identifier.toUtf8()); }
+    void setDebugId(const QString& identifier);
     void setTproject(const QString& project);
 
     // The versions of the last command and configuration that the gateway sent, as "0|0".
@@ -92,6 +103,7 @@ public:
 
 private:
     void moveOlderDeviceIdentifier();
+    static void set(HttpHeaders& headers, const QByteArray& name, const QByteArray& value);
 
     platform::UserDefaults& defaults_;
     VNSDKPersistentStorage& storage_;
@@ -106,6 +118,7 @@ private:
     QString channelTag_;
     double timestampOffset_;
     std::optional<Location> location_;
+    HttpHeaders applicationHeaders_;
     HttpHeaders globalHeaders_;
     QMap<QString, QString> globalParameters_;
 };

@@ -11,10 +11,19 @@ QByteArray quoted(const QString& name) {
     return '"' + text + '"';
 }
 
+QByteArray fieldHead(const QString& name) {
+    return "Content-Disposition: form-data; name=" + quoted(name) + "\r\n\r\n";
+}
+
 } // namespace
 
 void MultipartForm::addField(const QString& name, const QString& value) {
-    fields_.append({"Content-Disposition: form-data; name=" + quoted(name) + "\r\n\r\n", value.toUtf8()});
+    fields_.append({fieldHead(name), value.toUtf8()});
+}
+
+void MultipartForm::setField(const QString& name, const QString& value) {
+    fields_.removeIf([head = fieldHead(name)](const Part& part) { return part.head == head; });
+    addField(name, value);
 }
 
 void MultipartForm::addFile(const QString& name, const QString& fileName, const QByteArray& data,

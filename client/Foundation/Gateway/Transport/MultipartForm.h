@@ -8,6 +8,8 @@
 class MultipartForm {
 public:
     void addField(const QString& name, const QString& value);
+    // In place of all fields of that name.
+    void setField(const QString& name, const QString& value);
     void addFile(const QString& name, const QString& fileName, const QByteArray& data,
                  const QByteArray& contentType = "application/octet-stream");
 

@@ -86,9 +86,13 @@ TEST_F(GatewayWire, AddsWhatGoesWithEveryCall) {
     configuration.setGlobalHeader("user-agent", "another");
     configuration.setGlobalHeader("x-own", "global");
     configuration.setGlobalHeader("x-extra", "a b");
+    configuration.setGlobalHeader("x-extra", "");
+    configuration.setApplicationHeader("x-app", "all");
+    configuration.setApplicationHeader("x-app", "");
     configuration.setGlobalParameter("type", "global");
     configuration.setGlobalParameter("extra", "a&b");
     request.headers.set("x-own", "call");
+    request.headers.set("x-app", "call");
     request.queryParameters = {{"type", "call"}};
     const HttpRequest sent = compose(1000);
 
@@ -96,6 +100,7 @@ TEST_F(GatewayWire, AddsWhatGoesWithEveryCall) {
     EXPECT_TRUE(sent.headers.value("User-Agent").startsWith("WEXOSDK"));
     EXPECT_EQ(sent.headers.value("x-own"), "call");
     EXPECT_EQ(sent.headers.value("x-extra"), "a%20b");
+    EXPECT_EQ(sent.headers.value("x-app"), "all");
     EXPECT_TRUE(sent.url.query(QUrl::FullyEncoded).startsWith("type=call&extra=a%26b&rnd="));
 }
 
@@ -207,6 +212,7 @@ TEST(WexoExtResponse, ReadsAnyAnswer) {
         EXPECT_EQ(response.subCode, subCode);
         EXPECT_EQ(response.subMessage, subMessage);
         EXPECT_EQ(response.isSucceed(), succeeded);
+        EXPECT_EQ(response.isResponseDataParseError(), code == wrong);
     }
 }
 
@@ -267,8 +273,11 @@ TEST(GatewayErrors, TellTransportFailures) {
         {-3860, "FAIL_DRUMO"},
         {-9999, "FAIL_DRUMO"},
     };
-    for (const auto& [failure, code] : codes)
-        EXPECT_EQ(WexoExtResponse::from({.failure = HttpOutcome::Failure(failure)}).code, code) << failure;
+    for (const auto& [failure, code] : codes) {
+        const auto response = WexoExtResponse::from({.failure = HttpOutcome::Failure(failure)});
+        EXPECT_EQ(response.code, code) << failure;
+        EXPECT_EQ(response.isNetworkError(), QByteArray(code).startsWith("vnsdk")) << failure;
+    }
 }
 
 TEST(VNSDKErrorResponse, KnowsItsKind) {

@@ -10,7 +10,9 @@
 
 TEST(MultipartForm, WritesFieldsAndFiles) {
     MultipartForm form;
-    form.addField("a", "1");
+    form.addField("a", "first");
+    form.addField("a", "second");
+    form.setField("a", "1");
     form.addFile("f", "n.txt", "hi");
     const auto encoded = form.encode();
     EXPECT_EQ(encoded.contentType, "multipart/form-data; charset=utf-8; boundary=0xIsWjBgShCtMwW");

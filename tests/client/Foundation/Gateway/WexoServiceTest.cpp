@@ -66,9 +66,14 @@ TEST_F(WexoServiceTest, ASilentServerIsATimeout) {
 TEST_F(WexoServiceTest, AllThatIsUnderWayCanBeEnded) {
     service_.setFault("/gw/", {.delay = 2s});
     gateway_.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
-    WexoService::getInstance().send(request_);
-    VNSDKConnection::cancelAll();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks_ > 0; }));
+    std::vector<std::shared_ptr<WexoExtRequest>> calls; // more than go out at a time
+    for (int i = 0; i < 8; ++i) {
+        calls.push_back(std::make_shared<WexoExtRequest>("a.b", "1.0"));
+        calls.back()->succeeded = calls.back()->failed = request_->failed;
+        WexoService::getInstance().send(calls.back());
+    }
+    WexoService::getInstance().cancelAll();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks_ == 8; }));
     EXPECT_EQ(code_, "vnsdk request timeout");
 }
 
