@@ -114,12 +114,13 @@ std::unique_ptr<QWidget> makeItemForIdentifier(const QString& identifier, LQNavi
                          [&history, item] { item->action(history); });
     else
         bindToPlayer(identifier, button.get());
-    if (identifier == viewBack || identifier == viewForward)
-        QObject::connect(
-            &history, &LQNavigationVC::navigationStatusChanged, button.get(),
-            [button = button.get(), back = identifier == viewBack](bool canGoBack, bool canGoForward) {
-                button->setEnabled(back ? canGoBack : canGoForward);
-            });
+    if (identifier == viewBack || identifier == viewForward) {
+        const auto update = [&history, button = button.get(), back = identifier == viewBack] {
+            button->setEnabled(back ? history.canGoBack() : history.canGoForward());
+        };
+        QObject::connect(&history, &LQNavigationVC::navigationStatusChanged, button.get(), update);
+        update();
+    }
     return button;
 }
 

@@ -10,6 +10,7 @@
 
 TEST(TouchBarTest, EveryItemOfEveryBarWorks) {
     LQNavigationVC bar(new QLineEdit);
+    bar.updateNavigationStatus(true, false);
     QSignalSpy back(&bar, &LQNavigationVC::goBack);
     const LQTouchBar bars[] = {LQTouchBarMaker::makeDefaultTouchBar(), LQTouchBarMaker::makeControlTouchBar(),
                                LQTouchBarMaker::makeMiniTouchBar(),
@@ -27,9 +28,10 @@ TEST(TouchBarTest, EveryItemOfEveryBarWorks) {
     EXPECT_EQ(history->toolTip(), "访问历史");
     const auto buttons = history->findChildren<QAbstractButton*>();
     ASSERT_EQ(buttons.size(), 2);
-    bar.updateNavigationStatus(true, false);
     EXPECT_TRUE(buttons[0]->isEnabled());
     EXPECT_FALSE(buttons[1]->isEnabled());
+    bar.updateNavigationStatus(true, true);
+    EXPECT_TRUE(buttons[1]->isEnabled());
     buttons[0]->click();
     EXPECT_EQ(back.size(), 1);
 

@@ -77,6 +77,8 @@ LQToolbarButton* LQNavigationVC::addButton(const QString& icon, const QString& t
 }
 
 void LQNavigationVC::updateNavigationStatus(bool canGoBack, bool canGoForward) {
+    canGoBack_ = canGoBack;
+    canGoForward_ = canGoForward;
     goBackBtn_->setEnabled(canGoBack);
     goForwardBtn_->setEnabled(canGoForward);
     emit navigationStatusChanged(canGoBack, canGoForward);

@@ -20,6 +20,8 @@ public:
     ~LQNavigationVC() override;
 
     void updateNavigationStatus(bool canGoBack, bool canGoForward);
+    bool canGoBack() const { return canGoBack_; }
+    bool canGoForward() const { return canGoForward_; }
     // Without a nickname nobody is signed in.
     void updateViewWithUser(const std::optional<QString>& nickname, const QString& avatar);
 
@@ -45,6 +47,8 @@ private:
     LQToolbarButton* addButton(const QString& icon, const QString& toolTip, void (LQNavigationVC::*signal)());
     void layOut();
 
+    bool canGoBack_ = false;
+    bool canGoForward_ = false;
     LQToolbarButton* goBackBtn_;
     LQToolbarButton* goForwardBtn_;
     LQToolbarButton* refreshBtn_;

@@ -12,3 +12,7 @@ LQPopoverTableVC::LQPopoverTableVC(const QSize& preferredSize)
 void LQPopoverTableVC::resizeEvent(QResizeEvent*) {
     tableView_->setGeometry(rect().adjusted(4, 5, -4, -5));
 }
+
+void LQPopoverTableVC::showEvent(QShowEvent*) {
+    tableView_->reloadData();
+}

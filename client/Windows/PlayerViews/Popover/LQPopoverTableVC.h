@@ -14,6 +14,7 @@ public:
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
+    void showEvent(QShowEvent* event) override; // with the rows as they are now
 
 private:
     const QSize preferredSize_;

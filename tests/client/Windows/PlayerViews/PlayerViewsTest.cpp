@@ -246,6 +246,21 @@ TEST_F(PlayerViewsTest, QualitiesAreOfferedUpToTheBest) {
         EXPECT_EQ(colour == Qt::white, image == u"ic-vip") << colour.name().toStdString();
     }
 
+    LQPopoverTableVC list({160, 100});
+    int rows = 0;
+    list.tableView()->setDataSource(&list,
+                                    {.numberOfRowsInSection = [&](int) { return rows; },
+                                     .cellForRowAtIndexPath =
+                                         [&](const auto&) {
+                                             return list.tableView()->dequeueReusableCellWithIdentifier(
+                                                 LQPopoverTableCell::identifier);
+                                         }});
+    for (; rows < 3; ++rows) {
+        list.show();
+        EXPECT_EQ(list.tableView()->rowCount(), rows);
+        list.hide();
+    }
+
     fill({1001});
     play(0);
     shown(new LQPlayerView);
