@@ -27,6 +27,8 @@ public:
     void setLyricData(const LyricPtr& lyric); // null: says that there is none
     // Marks the row of that time. When it is another one than before, it moves to the middle.
     void seekTimestamp(double ms);
+    // Back to it, after the listener has moved the list.
+    void scrollToCurrentRow(bool animated);
 
     qsizetype currPlayingRowIndex() const { return currentRow_; } // -1: none
 
@@ -38,7 +40,6 @@ private:
     class Cell;
 
     void reload();
-    void scrollToCurrentRow(bool animated);
     void styleRow(Cell& cell, qsizetype row) const;
     Cell* cellOf(qsizetype row) const;
 

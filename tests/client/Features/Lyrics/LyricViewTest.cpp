@@ -3,6 +3,9 @@
 #include "View/LQSingleLineLyricVC.h"
 #include "Widgets/Label/LQLabel.h"
 
+#include <QAbstractScrollArea>
+#include <QScrollBar>
+
 using namespace testing;
 
 namespace {
@@ -27,8 +30,9 @@ struct LyricItemViewTest : Test {
         view.setTextFont(font);
         view.setBackgroundColor(Qt::black);
     }
-    Colors colorsIn(const QRect& part) {
-        const QImage image = view.grab(part).toImage();
+    Colors colorsIn(const QRect& part) { return colorsIn(view, part); }
+    static Colors colorsIn(QWidget& of, const QRect& part) {
+        const QImage image = of.grab(part).toImage();
         Colors found;
         for (int y = 0; y < image.height(); ++y)
             for (int x = 0; x < image.width(); ++x) {
@@ -68,6 +72,20 @@ TEST_F(LyricItemViewTest, HighlightsOneLineFromTheLeft) {
     view.setPercent({.play = 0.5, .tint = 0});
     EXPECT_EQ(colorsIn({340, 0, 30, 40}), Colors());
     EXPECT_EQ(colorsIn({370, 0, 30, 40}), plain);
+}
+
+TEST_F(LyricItemViewTest, LettersMayThrowAShadow) {
+    LQView ground;
+    ground.resize(400, 40);
+    ground.setBackgroundColor(Qt::black);
+    LQLyricItemView letters(&ground);
+    letters.resize(400, 40);
+    letters.setTextColor(Qt::blue);
+    letters.setText("雨");
+    for (const bool opened : {true, false}) {
+        letters.setOpenTextLayerShadow(opened);
+        EXPECT_EQ(colorsIn(ground, ground.rect()), (Colors{true, opened})) << "a grey one";
+    }
 }
 
 TEST_F(LyricItemViewTest, HighlightsAWrappedTextLineByLine) {
@@ -177,6 +195,10 @@ TEST_F(LyricControllersTest, FollowTheSong) {
             return rows.size() == 1 &&
                    std::abs(rows[0]->mapTo(&lines, rows[0]->rect().center()).y() - 75) <= 2;
         }));
+        auto* const list = lines.findChild<QAbstractScrollArea*>();
+        list->verticalScrollBar()->setValue(0); // the listener looks back
+        lines.lyricView()->scrollToCurrentRow(false);
+        EXPECT_NEAR(tinted(lines)[0]->mapTo(&lines, tinted(lines)[0]->rect().center()).y(), 75, 2);
         const LQLyricItemView& row = *tinted(lines)[0];
         EXPECT_EQ(row.text(), line.lyricItemView()->text());
         EXPECT_DOUBLE_EQ(row.percent().tint, line.lyricItemView()->percent().tint);
