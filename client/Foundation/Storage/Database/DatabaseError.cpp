@@ -40,12 +40,21 @@ constexpr std::array engineMessages = {
     "Warnings from sqlite3_log()",
 };
 
+// Also for codes that nothing here gives.
 const char* messageFor(int code) {
     switch (code) {
     case DatabaseArgumentError:
         return "Input argument error";
+    case -3:
+        return "Handle is NULL";
+    case -4:
+        return "SQLITE_HAS_CODEC undefined";
+    case -5:
+        return "Data base is already open";
     case DatabaseTransactionInProgress:
         return "A transaction is in progress";
+    case -7:
+        return "JVM error";
     case DatabaseVersionTooLow:
         return "The UlvoVfsDB new version is lower than the old version";
     case DatabaseClosed:
@@ -54,6 +63,8 @@ const char* messageFor(int code) {
         return "The operation is not supported";
     case SQLITE_ROW:
         return "sqlite3_step() has another row ready";
+    case SQLITE_DONE:
+        return "sqlite3_step() has finished executing";
     }
     return code >= 0 && size_t(code) < engineMessages.size() ? engineMessages[code] : "Undefined error";
 }

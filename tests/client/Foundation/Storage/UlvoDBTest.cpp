@@ -315,6 +315,8 @@ TEST_F(UlvoDBTest, ReportsWhatFails) {
     EXPECT_EQ(codeOf(db.execBatchUpdate("CREATE TABLE b(x); ")), SQLITE_MISUSE);
     EXPECT_EQ(codeOf(db.execBatchUpdate("ATTACH ':memory:' AS secret KEY 'k'")), DatabaseNotSupported);
     EXPECT_EQ(db.execBatchUpdate("SELECT 1").error->message, "sqlite3_step() has another row ready");
+    for (const auto& [code, message] : {std::pair(-3, "Handle is NULL"), {-1, "Undefined error"}})
+        EXPECT_EQ(databaseError(code).message, message);
     EXPECT_EQ(number(db, "SELECT count(*) FROM sqlite_master WHERE name = 'b'"), 0);
     EXPECT_EQ(number(db, "SELECT count(*) FROM t"), 1);
     EXPECT_EQ(db.execBatchUpdate("CREATE TABLE b(x);INSERT INTO b VALUES(1),(2)").changeCount, 2);
