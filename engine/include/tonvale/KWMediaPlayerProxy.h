@@ -33,6 +33,10 @@ TONVALE_EXPORT void loadDecoders();
 // Whether the file has sound that players take, told by its beginning. Any thread.
 [[nodiscard]] TONVALE_EXPORT bool hasSound(const std::string& path);
 
+// 0 when nothing tells it. Where only the frames do, all of them are read, 10 ms for four
+// minutes. Any thread.
+[[nodiscard]] TONVALE_EXPORT MediaTime soundLength(const std::string& path);
+
 // One player: one source at a time, all calls on the main thread.
 // States: 1 opening, 2 playing, 3 paused, 4 stopped, 5 prepared.
 class TONVALE_EXPORT KWMediaPlayerProxy {

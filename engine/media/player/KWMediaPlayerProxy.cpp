@@ -13,6 +13,12 @@ bool hasSound(const std::string& path) {
     return std::holds_alternative<std::unique_ptr<MediaSource>>(MediaSource::open({path, {}}, nullptr, {}));
 }
 
+MediaTime soundLength(const std::string& path) {
+    const auto opened = MediaSource::open({path, {}}, nullptr, {});
+    const auto* const source = std::get_if<std::unique_ptr<MediaSource>>(&opened);
+    return {source ? (*source)->audio().durationMs : 0};
+}
+
 struct KWMediaPlayerProxy::Private {
     Player player;
 };

@@ -44,6 +44,19 @@ TEST(LateMedia, EveryDecoderIsFoundWhenTheFirstSongsAreOpened) {
     }
 }
 
+TEST(LateMedia, TellsTheLengthAlsoWhereNothingButTheFramesDoes) {
+    const std::string amr = test::scratchFolder() / "long.amr";
+    std::string frames = "#!AMR\n";
+    for (int i = 0; i < 150; ++i) // of 20 ms
+        frames += '\x3c' + std::string(31, '\0');
+    test::writeFile(amr, frames);
+    for (const std::string& file : {test::soundFile("long.aac", "-c:a aac", 3), amr}) {
+        const MediaTime length = soundLength(file);
+        EXPECT_NEAR(double(length.value) / length.timescale, 3, 0.1) << file;
+    }
+    EXPECT_EQ(soundLength("/nowhere.aac").value, 0);
+}
+
 TEST(LateMedia, TellsSongsFromWhatOnlyHasTheirName) {
     EXPECT_TRUE(hasSound(test::soundFile("song.mp3", "", 1)));
     std::string page = "<!DOCTYPE html><html><body><form action=\"/login\">登录";

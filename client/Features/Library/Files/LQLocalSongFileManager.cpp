@@ -7,6 +7,7 @@
 #include "ImageFolder.h"
 #include "LQTagLibWrapper.h"
 #include "platform/Paths.h"
+#include "tonvale/KWMediaPlayerProxy.h"
 
 #include <QDirIterator>
 
@@ -69,6 +70,10 @@ QByteArray LQLocalSongFileManager::readAudioFile(const QString& path, LQLocalSon
     song.artistName = song.singers = or_(tags.texts.artist, u"未知艺人"_s);
     song.albumName = or_(tags.texts.album, u"未知专辑"_s);
     song.length = tags.length();
+    if (song.length == 0) { // bare AAC and AMR have nothing that tells it
+        const auto [value, timescale] = tonvale::soundLength(QFile::encodeName(path).toStdString());
+        song.length = quint64(value / timescale);
+    }
     return tags.picture();
 }
 

@@ -138,6 +138,12 @@ TEST_F(LocalMusicTest, TakesOnlySoundFilesAndTheirCovers) {
     EXPECT_EQ(announced.last()["operation"], "remove");
 }
 
+TEST_F(LocalMusicTest, KnowsTheLengthOfSongsWithoutTags) {
+    const auto songs = import({place(sound("long.aac", 5, "-c:a aac"), "a.aac")}).songs;
+    ASSERT_EQ(songs.size(), 1);
+    EXPECT_EQ(songs[0]->length, 5u);
+}
+
 TEST_F(LocalMusicTest, AFullDiskLeavesNeitherRowNorFile) {
     const QString song = place(sound("long.wav", 5), "a.wav");
     rlimit before{};
