@@ -2,6 +2,9 @@
 
 #include "CipherFile.h"
 
+#include <sys/mman.h>
+
+#include <cerrno>
 #include <utility>
 
 namespace {
@@ -53,6 +56,20 @@ int deviceCharacteristics(sqlite3_file* file) {
     return (disk & ~atomicWrites) | SQLITE_IOCAP_POWERSAFE_OVERWRITE;
 }
 
+// The engine has one byte written for each memory page. Where a disk's blocks are smaller, the
+// others get theirs when the memory is first used, and a full disk then ends the process.
+int mapShared(sqlite3_file* file, int region, int size, int extend, void volatile** memory) {
+    const int code = Forward<&sqlite3_io_methods::xShmMap>::call(file, region, size, extend, memory);
+#ifdef MADV_POPULATE_WRITE
+    if (code == SQLITE_OK && *memory &&
+        madvise(const_cast<void*>(*memory), size_t(size), MADV_POPULATE_WRITE) != 0 && errno == EFAULT) {
+        *memory = nullptr;
+        return SQLITE_IOERR_SHMSIZE;
+    }
+#endif
+    return code;
+}
+
 void shmBarrier(sqlite3_file* file) {
     sqlite3_file* disk = handleOf(file)->disk();
     disk->pMethods->xShmBarrier(disk);
@@ -74,7 +91,7 @@ const sqlite3_io_methods methods = {
     .xFileControl = Forward<&sqlite3_io_methods::xFileControl>::call,
     .xSectorSize = Forward<&sqlite3_io_methods::xSectorSize>::call,
     .xDeviceCharacteristics = deviceCharacteristics,
-    .xShmMap = Forward<&sqlite3_io_methods::xShmMap>::call,
+    .xShmMap = mapShared,
     .xShmLock = Forward<&sqlite3_io_methods::xShmLock>::call,
     .xShmBarrier = shmBarrier,
     .xShmUnmap = Forward<&sqlite3_io_methods::xShmUnmap>::call,

@@ -4,6 +4,7 @@
 #include <sqlite3.h>
 
 #include <csignal>
+#include <sys/mman.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -41,7 +42,13 @@ int write(sqlite3_file* file, const void* data, int size, sqlite3_int64 offset) 
 int mapShared(sqlite3_file* file, int region, int size, int extend, void volatile** memory) {
     if (readOnly)
         return SQLITE_CANTOPEN;
-    return fullAt >= 0 ? SQLITE_IOERR_SHMSIZE : mapOnDisk(file, region, size, extend, memory);
+    if (fullAt < 0)
+        return mapOnDisk(file, region, size, extend, memory);
+    // As with blocks smaller than a memory page: the file has its size, and no room behind it.
+    static void* const withoutRoom =
+        mmap(nullptr, size_t(size), PROT_READ | PROT_WRITE, MAP_SHARED, memfd_create("full", 0), 0);
+    *memory = withoutRoom;
+    return SQLITE_OK;
 }
 
 int open(sqlite3_vfs*, const char* path, sqlite3_file* file, int flags, int* outFlags) {
