@@ -1,5 +1,6 @@
 #include "Rebuild.h"
 
+#include "Base/Utils/CopyFile.h"
 #include "CipherDatabase.h"
 
 #include <QFile>
@@ -157,9 +158,10 @@ std::optional<QString> withSoundHeader(const QString& path) {
         return path;
     QString copy = path + ".mended"_L1;
     removeDatabase(copy);
-    if (!file.copy(copy) ||
-        (QFile::exists(path + "-wal"_L1) && !QFile::copy(path + "-wal"_L1, copy + "-wal"_L1)))
-        return {};
+    for (const char* companion : {"", "-wal"})
+        if (QFile::exists(path + companion) &&
+            copyFile((path + companion).toStdString(), (copy + companion).toStdString()))
+            return {};
     QFile mended(copy);
     if (!mended.open(QIODevice::ReadWrite) || mended.write(sound) != headerSize || !mended.flush())
         return {};
@@ -199,8 +201,8 @@ int rebuildDatabase(const QString& path, int version, const QByteArray& key) {
     removeDatabase(kept);
     std::error_code error;
     std::filesystem::create_hard_link(path.toStdString(), kept.toStdString(), error);
-    if (error)
-        QFile::copy(path, kept);
+    if (error && copyFile(path.toStdString(), kept.toStdString()))
+        QFile::remove(kept);
     std::filesystem::rename(newPath.toStdString(), rebuiltPath(path).toStdString(), error);
     return error ? SQLITE_CANTOPEN : finishRebuild(path);
 }
