@@ -12,6 +12,10 @@ namespace {
 
 constexpr int patience = 60'000; // ms without a byte
 
+// Qt fetches on while a slow disk takes its time, and tells of the first byte only after a fast
+// answer's last: without a bound, all of it would be in memory.
+constexpr qint64 readAhead = 1 << 20;
+
 NetworkThread& thread() {
     static NetworkThread& transfers = NetworkThread::start(u"transfers"_s);
     return transfers;
@@ -113,8 +117,7 @@ void Transfer::Private::ask(QNetworkAccessManager& manager) {
         get.setRawHeader("If-Range", part->validator());
     }
     reply = manager.get(get);
-    // Or Qt would collect a fast answer without an end before it tells of the first byte.
-    reply->setReadBufferSize(request.largestSize);
+    reply->setReadBufferSize(readAhead);
     QObject::connect(reply, &QNetworkReply::readyRead, reply, [self = shared_from_this()] { self->read(); });
     QObject::connect(reply, &QNetworkReply::finished, reply,
                      [self = shared_from_this()] { self->answerEnded(); });

@@ -2,6 +2,7 @@
 #include "Transfer/AnswerPlan.h"
 
 #include "DevelopmentService.h"
+#include "FileServer.h"
 #include "Files.h"
 
 #include <QFile>
@@ -10,7 +11,9 @@
 #include <gmock/gmock.h>
 
 #include <atomic>
+#include <future>
 #include <mutex>
+#include <thread>
 
 using namespace Qt::StringLiterals;
 
@@ -174,6 +177,26 @@ TEST_F(TransferTest, GoesOnByItselfAfterATimeout) {
     start(200, 1);
     EXPECT_TRUE(end().whole);
     EXPECT_EQ(content(part), song);
+}
+
+TEST_F(TransferTest, ASlowDiskLeavesTheRestAtTheService) {
+    test::FileServer server;
+    const std::string body(40 << 20, 'x');
+    server.put("/large", {.bytes = body, .stallAt = 100'000});
+    qint64 last = 0, most = 0;
+    const auto ended = std::make_shared<std::promise<TransferResult>>();
+    const Transfer slow({QNetworkRequest(QUrl(QString::fromStdString(server.address("/large")))), part},
+                        {[&](qint64 now, qint64) {
+                             if (last == 0) { // as if the write had taken that long
+                                 server.release();
+                                 std::this_thread::sleep_for(std::chrono::milliseconds(300));
+                             }
+                             most = std::max(most, now - std::exchange(last, now));
+                         },
+                         [ended](const TransferResult& result) { ended->set_value(result); }});
+    EXPECT_TRUE(ended->get_future().get().whole);
+    EXPECT_EQ(content(part).size(), qint64(body.size()));
+    EXPECT_LT(most, 4 << 20);
 }
 
 TEST_F(TransferTest, TellsOfAFullDisk) {
