@@ -9,6 +9,7 @@
 #include "Storage/Database/UlvoDB.h"
 #include "platform/SerialQueue.h"
 #include "platform/UserDefaults.h"
+#include "tonvale/KWMediaPlayerProxy.h"
 
 #include <QFileInfo>
 #include <QJsonDocument>
@@ -70,21 +71,25 @@ Earlier songsIn(UlvoDB& database) {
     return songs;
 }
 
+// The completion isn't called when a song had to stay, on a full disk: the next start takes it.
 void migrateLocalSongs(UlvoDB database, const std::function<void()>& completion) {
     const auto count = std::make_shared<int>(0);
+    const auto isSongLeft = std::make_shared<bool>(false);
     const Earlier songs = songsIn(database);
     LQLocalSongManager::sharedInstance().migrateDownloadSongs(
         songs.downloads,
-        [count](const LQLocalSongManager::Download& download, const QString& path) {
-            if (path.isNull())
+        [count, isSongLeft](const LQLocalSongManager::Download& download, const QString& path) {
+            if (path.isNull()) {
+                *isSongLeft |= tonvale::hasSound(QFile::encodeName(download.second).toStdString());
                 return;
+            }
             ++*count;
             if (QFileInfo(download.second) != QFileInfo(path)) // which may lead there by a link
                 QFile::remove(download.second);
         },
-        [count, completion, files = songs.files] {
+        [count, isSongLeft, completion, files = songs.files] {
             LQStatistics::commitEvent(u"migrate-localmusic"_s, {{u"count"_s, *count}});
-            LQLocalSongManager::sharedInstance().scanDiskRecovery(files, completion);
+            LQLocalSongManager::sharedInstance().scanDiskRecovery(files, *isSongLeft ? nullptr : completion);
         });
 }
 

@@ -5,6 +5,7 @@
 #include "SampleFiles.h"
 #include "Storage/Database/UlvoDB.h"
 #include "Storage/LQStorage.h"
+#include "platform/NotificationCenter.h"
 #include "platform/Paths.h"
 #include "platform/UserDefaults.h"
 
@@ -12,6 +13,9 @@
 #include <QDir>
 #include <QTest>
 #include <gmock/gmock.h>
+
+#include <csignal>
+#include <sys/resource.h>
 
 using namespace testing;
 
@@ -98,6 +102,39 @@ TEST(MigrationTest, TakesOverWhatAnEarlierClientPlayedAndDownloaded) {
     played.clear();
     LQMigration::migrate(queue);
     EXPECT_TRUE(played.isEmpty());
+}
+
+TEST(MigrationTest, WhatAFullDiskHasNoRoomForComesWithTheNextStart) {
+    const QString music = LQLocalSongFileManager::musicDirectory(), path = music + "/downloads/long.wav";
+    QDir().mkpath(music + "/downloads");
+    ASSERT_TRUE(QFile::copy(QString::fromStdString(test::soundFile("long.wav", "", 5)), path));
+    QDir().mkpath(music + "/system");
+    UlvoDB db(music + "/system/pl_data.db", 1);
+    ASSERT_FALSE(db.execBatchUpdate("drop table if exists local_music;"
+                                    "create table local_music(songDetail text, localPath text)")
+                     .error);
+    ASSERT_FALSE(db.execUpdate("insert into local_music values(?, ?)", {record(8), path}).error);
+    platform::UserDefaults::standard().remove("migrated");
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    signal(SIGXFSZ, SIG_IGN);
+    for (const rlim_t room : {rlim_t(400'000), before.rlim_cur}) {
+        const rlimit limit{room, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+        QObject observer;
+        int announcements = 0; // of the downloads, and of what else was found
+        platform::NotificationCenter::defaultCenter().addObserver(
+            &observer, LQLocalMusicAudioCountChangedNotification, [&](auto&) { ++announcements; });
+        LQMigration::migrate({});
+        EXPECT_TRUE(QTest::qWaitFor([&] { return announcements == 2; }, 10'000));
+        bool hasEnded = false; // and what follows the second
+        LQLocalSongManager::sharedInstance().scanDiskRecovery({}, [&] { hasEnded = true; });
+        EXPECT_TRUE(QTest::qWaitFor([&] { return hasEnded; }, 10'000));
+        const bool hadRoom = room == before.rlim_cur;
+        EXPECT_EQ(LQLocalMusic::isLocalSongBySongId(8), hadRoom);
+        EXPECT_EQ(QFile::exists(path), !hadRoom);
+        EXPECT_EQ(platform::UserDefaults::standard().value("migrated").toBool(), hadRoom);
+    }
 }
 
 TEST_F(AppMigraterTest, AnIncompleteFolderIsLeftAlone) {
