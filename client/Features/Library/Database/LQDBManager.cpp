@@ -1,6 +1,7 @@
 #include "LQDBManager.h"
 
 #include "Base/Core/LQLogFactory.h"
+#include "Base/Utils/CopyFile.h"
 #include "MusicSchema.h"
 #include "Storage/Database/DatabaseError.h"
 #include "Storage/Database/Rebuild.h"
@@ -60,6 +61,10 @@ void LQDBManager::prepare() {
     if (oldVersion_ < 0)
         if (const auto error = database_.inTransaction(MusicSchema::complete).error)
             LQLog(flag, u"The music database stays incomplete: "_s + error->message, LQLogError);
+}
+
+void LQDBManager::flush() {
+    flushToDisk(QFile::encodeName(dbPath() + u"-wal"_s).toStdString());
 }
 
 bool LQDBManager::repair() {

@@ -16,6 +16,9 @@ public:
     UlvoDB database() const { return database_; }
     int oldVersion() const { return oldVersion_; } // of the file when this run upgraded it; else -1
 
+    // What is stored by now outlives a power cut; otherwise the last seconds may not.
+    static void flush();
+
     // Reads all of the file. If a part of it is damaged, all else goes into a new one, and the
     // old one stays beside it as ".bad". Answers whether that was so. Takes its time.
     bool repair();

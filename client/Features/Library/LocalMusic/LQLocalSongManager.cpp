@@ -362,6 +362,7 @@ LQLocalSongManager::Imported LQLocalSongManager::addDownload(const LQSong& remot
             QFile::remove(place);
         return {};
     }
+    LQDBManager::flush(); // the source goes next, and no file tells which song it is
     {
         const std::lock_guard lock(mutex_);
         added_.insert(song->path, song);
