@@ -61,6 +61,12 @@ std::error_code copyFile(const std::filesystem::path& source, const std::filesys
         code = to < 0 ? errno : copyContent(from, to, status.st_size);
         if (!code && end == CopyEnd::OnDisk && fsync(to) != 0)
             code = errno;
+#ifdef SYNC_FILE_RANGE_WRITE
+        // Waits for nothing, but from now on the disk's journal takes the content before the name.
+        // Else a power cut in the next half minute leaves the name with an empty file.
+        if (!code && end == CopyEnd::Written)
+            sync_file_range(to, 0, 0, SYNC_FILE_RANGE_WRITE);
+#endif
         if (to >= 0 && close(to) != 0 && !code) // some disks tell only now
             code = errno;
     }
