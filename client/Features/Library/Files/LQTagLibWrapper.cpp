@@ -20,11 +20,13 @@
 #include <mp4file.h>
 #include <mpegfile.h>
 #include <textidentificationframe.h>
+#include <tfilestream.h>
 #include <wavfile.h>
 #include <xiphcomment.h>
 
 #include <cstdio>
 #include <mutex>
+#include <optional>
 
 using namespace Qt::StringLiterals;
 
@@ -45,13 +47,35 @@ class PlainInfo : public TagLib::RIFF::Info::StringHandler {
     }
 };
 
-TagLib::FileRef open(const QString& path, bool withLength) {
+// TagLib moves the sound to make room for tags, and doesn't see when the disk has none.
+class CheckedStream : public TagLib::FileStream {
+public:
+    explicit CheckedStream(const QString& path)
+        : FileStream(QFile::encodeName(path).constData()), written_(path) {
+        isWhole_ = written_.open(QIODevice::ReadOnly | QIODevice::Unbuffered);
+    }
+    void writeBlock(const TagLib::ByteVector& data) override {
+        const long place = tell();
+        FileStream::writeBlock(data);
+        seek(place + long(data.size())); // out of its buffer
+        isWhole_ = isWhole_ && written_.seek(place) && written_.read(data.size()) == bytesOf(data);
+    }
+    bool isWhole() const { return isWhole_; }
+
+private:
+    QFile written_;
+    bool isWhole_;
+};
+
+// A file's name or stream.
+template <class Source>
+TagLib::FileRef open(Source source, bool withLength) {
     [[maybe_unused]] static const bool installed = [] {
         static const PlainInfo handler;
         TagLib::RIFF::Info::Tag::setStringHandler(&handler);
         return true;
     }();
-    return TagLib::FileRef(QFile::encodeName(path).constData(), withLength, TagLib::AudioProperties::Average);
+    return TagLib::FileRef(source, withLength, TagLib::AudioProperties::Average);
 }
 
 TagLib::ID3v2::Tag* id3v2(TagLib::File* file) {
@@ -160,7 +184,7 @@ bool addCover(TagLib::File* file, const QImage& image) {
 } // namespace
 
 void LQTagLibWrapper::readFile() {
-    const TagLib::FileRef file = open(path_, true);
+    const TagLib::FileRef file = open(QFile::encodeName(path_).constData(), true);
     if (file.isNull() || !file.tag())
         return;
     QByteArray sample;
@@ -219,7 +243,8 @@ bool LQTagLibWrapper::save(bool force) {
     if (copyFile(fileName(path_), fileName(copy)))
         return QFile::remove(copy), false;
     bool saved = false;
-    if (TagLib::FileRef file = open(copy, false); !file.isNull() && file.tag()) {
+    std::optional<CheckedStream> stream(copy);
+    if (TagLib::FileRef file = open(&*stream, false); !file.isNull() && file.tag()) {
         if (writesTexts) {
             file.tag()->setTitle(toTag(texts.title));
             file.tag()->setArtist(toTag(texts.artist));
@@ -230,12 +255,13 @@ bool LQTagLibWrapper::save(bool force) {
             file.tag()->setTrack(texts.track);
         }
         const bool addsCover = addCover(file.file(), artwork);
-        saved = (writesTexts || addsCover) && file.save();
+        saved = (writesTexts || addsCover) && file.save() && stream->isWhole();
         if (!writesTexts && !addsCover) {
             QFile::remove(copy);
             return true;
         }
     }
+    stream.reset(); // closes the file
     // It may replace the only copy of a download.
     if (saved && !flushToDisk(fileName(copy)) &&
         std::rename(QFile::encodeName(copy), QFile::encodeName(path_)) == 0) {

@@ -12,7 +12,9 @@
 #include <mpegfile.h>
 #include <textidentificationframe.h>
 
+#include <csignal>
 #include <random>
+#include <sys/resource.h>
 
 using namespace testing;
 
@@ -165,6 +167,26 @@ TEST(TagsTest, DamagedFilesAreReadAsFarAsTheyGo) {
             tags.texts.title = "new";
             tags.save();
         }
+    }
+}
+
+TEST(TagsTest, AFullDiskLeavesTheSongAsItWas) {
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    for (const char* const name : {"full.mp3", "full.flac", "full.m4a", "full.wav", "full.wma"}) {
+        const QString path = QString::fromStdString(test::soundFile(name, "", 2));
+        const QByteArray content = contentOf(path);
+        LQTagLibWrapper tags(path);
+        tags.readFile();
+        tags.texts.title = QString(20'000, 'x'); // more than a file's own reserve
+        const rlimit full{rlim_t(content.size() + 5000), before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &full);
+        EXPECT_FALSE(tags.save()) << name;
+        setrlimit(RLIMIT_FSIZE, &before);
+        EXPECT_EQ(contentOf(path), content) << name;
+        EXPECT_TRUE(tags.save()) << name;
+        EXPECT_EQ(titleOf(path), tags.texts.title) << name;
     }
 }
 
