@@ -220,7 +220,9 @@ private:
     void serve(size_t bytes) {
         if (isCorked_)
             return;
-        if (silence_ == 0 || silence_ < pendingFrames())
+        // What is pending is only estimated, and after a stall of the server too low.
+        const bool hasMore = running_ && !ring_->isHeld() && !ring_->isPlayedOut();
+        if (hasMore || silence_ == 0 || silence_ < pendingFrames())
             return give(requestedFrames(bytes));
         // All sound has been heard.
         isCorked_ = true;

@@ -4,7 +4,22 @@
 #include "SampleFiles.h"
 
 #include <algorithm>
+#include <atomic>
+#include <dlfcn.h>
 #include <gtest/gtest.h>
+#include <pulse/stream.h>
+
+static std::atomic<bool> serverMisleads = false;
+
+// In place of the library's: after a stall of the server it tells for seconds that all has been heard.
+int pa_stream_get_latency(pa_stream* stream, pa_usec_t* latency, int* negative) {
+    static const auto original =
+        reinterpret_cast<decltype(&pa_stream_get_latency)>(dlsym(RTLD_NEXT, "pa_stream_get_latency"));
+    const int result = original(stream, latency, negative);
+    if (serverMisleads)
+        *latency = 0;
+    return result;
+}
 
 namespace {
 
@@ -147,6 +162,17 @@ TEST(PulseOutput, TheMusicGoesOnWhenItsDeviceIsUnplugged) {
     EXPECT_EQ(std::system("pactl unload-module $(cat $HOME/headset)"), 0);
     EXPECT_TRUE(listener->waitFor(player_message::completed));
     EXPECT_TRUE(listener->events.empty());
+}
+
+TEST(PulseOutput, SongsPlayThoughTheServerMisleads) {
+    const auto listener = test::Listener::make(makePulseOutput);
+    serverMisleads = true;
+    for (int song = 0; song < 3; ++song) {
+        ASSERT_TRUE(listener->prepare(test::soundFile("second.wav", "", 1)));
+        listener->player->start();
+        EXPECT_TRUE(listener->waitFor(player_message::completed)) << song;
+    }
+    serverMisleads = false;
 }
 
 TEST(PulseOutput, WithoutAServerPlayingFails) {
