@@ -60,7 +60,10 @@ int32_t AudioConverter::convert(const KWBuffer& pcm, const KWAudioFormat& format
                                                from, int(format.sampleRate), 0, nullptr);
         resampler_.reset(context);
         format_ = format;
-        if (result < 0 || swr_init(context) < 0) {
+        // Left to itself, the library would play one channel 3 dB softer than it is copied above.
+        constexpr double whole[] = {1, 1};
+        const bool isMono = format.channels == 1;
+        if (result < 0 || (isMono && swr_set_matrix(context, whole, 1) < 0) || swr_init(context) < 0) {
             resampler_.reset();
             return -6;
         }

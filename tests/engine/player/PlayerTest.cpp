@@ -320,9 +320,9 @@ TEST(Player, BringsEveryFormToTheDevicesOwn) {
     const std::string doubled = "-af 'pan=stereo|c0=c0|c1=c0'";
     for (const Case& c :
          {Case{"-c:a pcm_u8 -ac 1", 44100, 0, doubled}, Case{"-c:a pcm_s16le -ac 1", 44100, 0, doubled},
-          Case{"-c:a pcm_s24le", 44100, 1}, Case{"-c:a pcm_f32le", 44100, 1},
-          Case{"-c:a pcm_s16le -ar 8000", 8000, 0}, Case{"-c:a pcm_s24le -ar 96000", 48000, 8},
-          Case{"-c:a pcm_s16le -ac 6", 44100, 1},
+          Case{"-c:a pcm_s24le", 44100, 1}, Case{"-c:a pcm_s24le -ac 1", 44100, 1, doubled},
+          Case{"-c:a pcm_f32le", 44100, 1}, Case{"-c:a pcm_s16le -ar 8000", 8000, 0},
+          Case{"-c:a pcm_s24le -ar 96000", 48000, 8}, Case{"-c:a pcm_s16le -ac 6", 44100, 1},
           Case{"-c:a aac -aac_pns 0 -ar 32000 -f adts", 32000, 2}}) { // its rate shows in the first frame
         SCOPED_TRACE(c.arguments);
         const std::string name = std::to_string(std::hash<std::string>()(c.arguments));
