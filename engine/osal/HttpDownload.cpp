@@ -36,6 +36,7 @@ HttpDownload::End HttpDownload::run(int64_t from, const HttpFileIdentity* known,
 
     for (int fruitless = 0; fruitless < mostFruitlessTries;) {
         bool fromStart = false;
+        bool isBusy = false;
         int64_t surplus = 0; // bytes we have already, sent again by a server without ranges
         const auto onAnswer = [&](const HttpAnswer& answer) {
             status_ = answer.status;
@@ -44,6 +45,11 @@ HttpDownload::End HttpDownload::run(int64_t from, const HttpFileIdentity* known,
             // "Nothing behind this": of a file whose size nobody told, its end.
             if (answer.status == 416 && position > 0 && (!file || file->size < 0)) {
                 ended = true;
+                return false;
+            }
+            // Of a file that was there a moment ago: like a lost connection, it passes.
+            if (answer.status >= 500 && file) {
+                isBusy = true;
                 return false;
             }
             if (answer.status != 200 && !(answer.status == 206 && answer.from == position)) {
@@ -89,7 +95,7 @@ HttpDownload::End HttpDownload::run(int64_t from, const HttpFileIdentity* known,
             ++fruitless;
             continue;
         }
-        if (end == TransferEnd::refused && !failed)
+        if (end == TransferEnd::refused && !failed && !isBusy)
             return End::enough;
         if (failed || end == TransferEnd::impossible)
             break;

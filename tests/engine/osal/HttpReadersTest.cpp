@@ -217,6 +217,26 @@ TEST_F(HttpReaders, GoOnBehindALostConnection) {
     EXPECT_TRUE(readFrom(*window(), 0) == song);
 }
 
+TEST_F(HttpReaders, GoOnWhenTheServerWasBusyInBetween) {
+    int asked = 0;
+    const RawServer server([&](const std::string&) {
+        switch (asked++) {
+        case 0:
+            return "HTTP/1.1 200 OK\r\nContent-Length: 1000000\r\n\r\n" + song.substr(0, 300'000);
+        case 1:
+            return std::string("HTTP/1.1 503 Service Unavailable\r\nContent-Length: 4\r\n\r\nbusy");
+        default:
+            return "HTTP/1.1 206 Partial Content\r\nContent-Range: bytes 300000-999999/1000000\r\n"
+                   "Content-Length: 700000\r\n\r\n" +
+                   song.substr(300'000);
+        }
+    });
+    auto request = settings("");
+    request->address = server.address;
+    HttpWindowReader reader(request, stop.get_token());
+    EXPECT_TRUE(readFrom(reader, 0) == song);
+}
+
 TEST_F(HttpReaders, RefuseAFileThatChangedInBetween) {
     for (const bool useCache : {false, true}) {
         server.put("/song", {.bytes = song, .cutAt = 300'000, .cuts = 1000});
