@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <pulse/pulseaudio.h>
+#include <thread>
 #include <utility>
 
 namespace tonvale {
@@ -45,6 +46,7 @@ public:
     ~PulseOutput() override {
         if (!loop_)
             return;
+        std::this_thread::sleep_for(std::chrono::microseconds(timeToFallSilent()));
         {
             MainloopLock lock(loop_);
             dropStream();
@@ -288,6 +290,12 @@ private:
         const pa_timing_info* const timing = isReady_ ? pa_stream_get_timing_info(stream_) : nullptr;
         return passingOn +
                (timing ? std::max(timing->configured_sink_usec, timing->sink_usec) : deviceBuffer);
+    }
+
+    // Until a sound stopped just now has died away.
+    pa_usec_t timeToFallSilent() const {
+        MainloopLock lock(loop_);
+        return isReady_ && !isCorked_ ? std::min(outOfReach() + fadeOut, serverBuffer) : 0;
     }
 
     // Given to the server and not heard yet.

@@ -8,6 +8,7 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <pulse/stream.h>
+#include <span>
 
 static std::atomic<bool> serverMisleads = false;
 
@@ -81,6 +82,23 @@ TEST(PulseOutput, SeekingPausingAndChangingTheSongDoNotClick) {
         largestStep = std::max(largestStep, std::abs(played[i][0] - played[i - 1][0]));
     EXPECT_GT(largestStep, 100);
     EXPECT_LT(largestStep, 300); // the tone's own is 140, that of a broken wave thousands
+}
+
+TEST(PulseOutput, TheSoundDiesAwayWhenTheClientQuits) {
+    const auto listener = test::Listener::make(makePulseOutput);
+    Recorder recorder;
+    ASSERT_TRUE(listener->prepare(test::soundFile("hum.wav", "-af 'aeval=0.3*sin(2*PI*100*t):c=same'", 4)));
+    listener->player->start();
+    ASSERT_TRUE(listener->waitFor(player_message::playing));
+    listener->runFor(500ms);
+    listener->player.reset();
+    auto played = recorder.finish();
+    dropSilence(played);
+    ASSERT_GT(played.size(), 4410u);
+    int loudest = 0; // in the last half wave
+    for (const Frame& frame : std::span(played).last(221))
+        loudest = std::max(loudest, std::abs(frame[0]));
+    EXPECT_LT(loudest, 9830 * 2 / 3);
 }
 
 TEST(PulseOutput, TheNextSongIsHeardFromItsFirstSample) {
