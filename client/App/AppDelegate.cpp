@@ -4,6 +4,7 @@
 #include "Account/LQUser.h"
 #include "Base/Core/LQLogFactory.h"
 #include "Desktop/MenuBar/LQTraySupport.h"
+#include "Downloads/LQSongDownloadManager.h"
 #include "Library/LocalMusic/LQLocalSongManager.h"
 #include "Lyrics/Desktop/LQLyric.h"
 #include "Main/NavigationBar/LQNavigationVC.h"
@@ -65,7 +66,8 @@ AppDelegate::AppDelegate() : miniMode_(window_, [this] { return makeMiniPlayer()
             &AppDelegate::showCurrentWindow);
     connect(&remoteCommands_.remote(), &platform::MediaRemote::quitRequested, qApp, &QApplication::quit);
     connect(&window_, &LQMainWindow::fileDropped, this, [this](const QString& file) { open({file}); });
-    connect(&window_, &LQMainWindow::closed, this, &AppDelegate::quitUnlessNeeded);
+    connect(&window_, &LQMainWindow::closed, this, &AppDelegate::quitUnlessNeeded,
+            Qt::QueuedConnection); // it is still visible
     connect(&platform::ApplicationLifecycle::instance(), &platform::ApplicationLifecycle::didResignActive,
             this, [] { UVFSCacheManager::sharedManager().trimInBackground(); });
     silence_.setSingleShot(true);
@@ -239,11 +241,20 @@ void AppDelegate::showMainWindow() {
     showCurrentWindow();
 }
 
-// Without a window the music goes on, and the menu bar leads back. With neither,
-// there's nothing to stay for.
+// Without a window music and downloads go on, and the menu bar leads back. With
+// none of these, there's nothing to stay for.
 void AppDelegate::quitUnlessNeeded() {
-    if (!window_.isVisible() && !miniMode_.isVisible() && !player().isPlaying() &&
-        !LQTraySupport::sharedInstance().strip())
+    if (window_.isVisible() || miniMode_.isVisible() || player().isPlaying() ||
+        LQTraySupport::sharedInstance().leadsBack())
+        return;
+    const bool isDownloading =
+        std::ranges::any_of(LQSongDownloadManager::instance().allTaskNodes(), [](const auto& task) {
+            return task->taskStatus == LQDownloadStatus::Waiting ||
+                   task->taskStatus == LQDownloadStatus::Downloading;
+        });
+    if (isDownloading)
+        silence_.start(10s);
+    else
         QApplication::quit();
 }
 

@@ -71,5 +71,5 @@ private:
     QPointer<QWidget> settingsPage_; // the pages' container owns it
     std::vector<std::function<void()>> afterFirstPaint_;
     bool painted_ = false;
-    QTimer silence_; // runs from a song's end until something happens to the next one
+    QTimer silence_; // runs from a song's end until something happens to the next one, and while downloads do
 };

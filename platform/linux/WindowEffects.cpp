@@ -1,3 +1,4 @@
+#include "XcbConnection.h"
 #include "XcbReply.h"
 
 #include "platform/WindowEffects.h"
@@ -9,38 +10,17 @@
 #include <QWidget>
 
 #include <cmath>
-#include <cstring>
 #include <memory>
 #include <vector>
-#include <xcb/xcb.h>
 
 using namespace Qt::StringLiterals;
 
 namespace platform {
 
-namespace {
-
-xcb_connection_t* connection() {
-    const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-    return x11 ? x11->connection() : nullptr;
-}
-
-xcb_atom_t atom(xcb_connection_t* x11, const char* name) {
-    const auto reply =
-        own(xcb_intern_atom_reply(x11, xcb_intern_atom(x11, 0, uint16_t(std::strlen(name)), name), nullptr));
-    return reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
-}
-
-} // namespace
-
 bool canSeeThroughWindows() {
-    xcb_connection_t* const x11 = connection();
-    if (!x11)
+    if (!x11Connection())
         return QGuiApplication::platformName().startsWith("wayland"_L1);
-    // The compositing manager of a screen owns this selection.
-    const auto owner = own(xcb_get_selection_owner_reply(
-        x11, xcb_get_selection_owner(x11, atom(x11, "_NET_WM_CM_S0")), nullptr));
-    return owner && owner->owner != XCB_NONE;
+    return isX11SelectionOwned("_NET_WM_CM_S0"); // by the screen's compositing manager
 }
 
 bool blurBehind(const QWidget* view, const QRegion& part) {
@@ -50,8 +30,8 @@ bool blurBehind(const QWidget* view, const QRegion& part) {
     const bool wasBlurred = parts.contains(view);
     if (part.isEmpty() ? !wasBlurred : !canSeeThroughWindows())
         return false;
-    xcb_connection_t* const x11 = connection();
-    const xcb_atom_t blur = x11 ? atom(x11, "_KDE_NET_WM_BLUR_BEHIND_REGION") : xcb_atom_t(XCB_ATOM_NONE);
+    xcb_connection_t* const x11 = x11Connection();
+    const xcb_atom_t blur = x11 ? x11Atom("_KDE_NET_WM_BLUR_BEHIND_REGION") : xcb_atom_t(XCB_ATOM_NONE);
     if (blur == XCB_ATOM_NONE)
         return false;
     if (!part.isEmpty()) {

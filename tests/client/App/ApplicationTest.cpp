@@ -429,6 +429,17 @@ TEST_F(ApplicationTest, StaysWithoutAWindowWhileTheMenuBarLeadsBack) {
         QTimer::singleShot(50ms, &app, [] { QCoreApplication::exit(7); });
     });
     EXPECT_EQ(QCoreApplication::exec(), 7); // by nobody else
+
+    app.showMainWindow();
+    LQGlobalConfiguration::setEnableTrayLyric(false);
+    LQGlobalConfiguration::setEnableTrayPlayback(false);
+    LQTraySupport::sharedInstance().rebuildTrayViewIfNeed();
+    QTimer::singleShot(0, &app.window(), &QWidget::close);
+    QTimer::singleShot(5s, &app, [] { QCoreApplication::exit(7); });
+    EXPECT_EQ(QCoreApplication::exec(), 0);
+    EXPECT_FALSE(app.window().isVisible());
+    LQGlobalConfiguration::setEnableTrayLyric(true);
+    LQGlobalConfiguration::setEnableTrayPlayback(true);
 }
 
 TEST(MiniModeTest, AWindowIsWithinReachWhenHalfOfItIsOnOneScreen) {

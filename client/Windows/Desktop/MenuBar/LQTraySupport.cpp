@@ -5,6 +5,7 @@
 #include "Settings/LQGlobalConfiguration.h"
 #include "TrayLogoView.h"
 #include "Widgets/Window/LQWindow.h"
+#include "platform/SystemTray.h"
 
 #include <QGuiApplication>
 #include <QMenu>
@@ -12,6 +13,15 @@
 #include <QSystemTrayIcon>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+// Which puts windows where it likes: the strip isn't shown there.
+bool isWayland() {
+    return QGuiApplication::platformName().startsWith("wayland"_L1);
+}
+
+} // namespace
 
 LQTraySupport::LQTraySupport(QObject* parent) : QObject(parent) {}
 
@@ -33,10 +43,14 @@ void LQTraySupport::rebuildTrayViewIfNeed() {
         return;
     strip_ = std::make_unique<MenuBarStrip>(parts);
     connect(strip_.get(), &MenuBarStrip::mainWindowWanted, this, &LQTraySupport::mainWindowWanted);
-    // Wayland puts windows where it likes.
-    if (!QGuiApplication::platformName().startsWith("wayland"_L1))
+    if (!isWayland())
         strip_->appear();
-    makeIcon(); // where there is no tray yet, Qt shows it as soon as one comes
+    platform::whenTrayIsThere(strip_.get(), [this] { makeIcon(); });
+}
+
+bool LQTraySupport::leadsBack() const {
+    const bool hasIcon = icon_ && QSystemTrayIcon::isSystemTrayAvailable();
+    return strip_ && (!isWayland() || hasIcon);
 }
 
 void LQTraySupport::makeIcon() {

@@ -19,6 +19,7 @@ public:
     // Makes them anew from the settings, at the start and after a change.
     void rebuildTrayViewIfNeed();
     MenuBarStrip* strip() const { return strip_.get(); }
+    bool leadsBack() const; // to a window that has been closed
 
 signals:
     void mainWindowWanted();
