@@ -107,6 +107,7 @@ void LQTableView::measure() {
 }
 
 void LQTableView::reloadData() {
+    const int used = rowInUse();
     layoutKnown_ = false;
     loaded_ = true;
     slide_.stop();
@@ -115,6 +116,7 @@ void LQTableView::reloadData() {
     releaseAll();
     updateScrollRange();
     loadVisibleRows();
+    useAgain(used);
 }
 
 void LQTableView::reloadSections(const QSet<int>& sections) {
@@ -141,9 +143,12 @@ void LQTableView::reloadIndexPath(const LQIndexPath& path) {
         std::find_if(rows_.begin(), rows_.end(), [&](const LoadedRow& r) { return r.row == row; });
     if (!row || found == rows_.end())
         return;
+    const int used = rowInUse();
     release(*found);
     *found = load(*row);
     hideFreeCells();
+    if (used == *row)
+        useAgain(used);
 }
 
 // The rows in sight

@@ -138,6 +138,7 @@ protected:
     void focusInEvent(QFocusEvent* event) override;
     void timerEvent(QTimerEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
@@ -170,6 +171,8 @@ private:
     std::optional<int> nextItem(int from, int step) const;
     int highlightedRow() const;
     int rowOfKeyboard() const;
+    int rowInUse() const;
+    void useAgain(int row);
     void highlight(int row);
     void highlightUnder(const QPoint& point);
     void moveHighlight(int from, int step);

@@ -61,6 +61,22 @@ int LQTableView::rowOfKeyboard() const {
     return row < 0 && cellForRow(lastSelectedRow_) ? lastSelectedRow_ : row;
 }
 
+// Where the keyboard is, on a row or one of its buttons, or -1: new data may take both away.
+int LQTableView::rowInUse() const {
+    const QWidget* const focus = QApplication::focusWidget();
+    return focus && !pointer_ && (focus == this || isAncestorOf(focus)) ? highlightedRow() : -1;
+}
+
+void LQTableView::useAgain(int row) {
+    if (row < 0)
+        return;
+    setFocus();
+    if (const auto next = nextItem(row - 1, 1))
+        highlight(*next);
+    else
+        moveHighlight(rowCount(), -1);
+}
+
 void LQTableView::highlightUpperRow() {
     moveHighlight(highlightedRow(), -1);
 }
@@ -180,6 +196,10 @@ void LQTableView::focusInEvent(QFocusEvent* event) {
 }
 
 void LQTableView::keyPressEvent(QKeyEvent* event) {
+    const bool moves = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down ||
+                       event->key() == Qt::Key_Home || event->key() == Qt::Key_End;
+    if (moves) // perhaps out of a link in another row, which Return would still follow
+        setFocus();
     switch (event->key()) {
     case Qt::Key_Up:
         return moveHighlight(rowOfKeyboard(), -1);
@@ -193,11 +213,27 @@ void LQTableView::keyPressEvent(QKeyEvent* event) {
         return moveHighlight(rowCount(), -1);
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (const int row = highlightedRow(); row >= 0)
-            return openRow(row);
+        if (const int row = highlightedRow(); row >= 0) {
+            const QPointer<LQTableView> alive(this);
+            openRow(row);
+            // A row that is chosen loses the highlight; the keyboard is still there.
+            if (LQTableViewCell* const cell = alive && hasFocus() ? cellForRow(row) : nullptr)
+                cell->setHighlighted(true);
+            return;
+        }
         break;
     default:
         break;
     }
     QAbstractScrollArea::keyPressEvent(event);
+}
+
+// The menu key means the row that it is on.
+void LQTableView::contextMenuEvent(QContextMenuEvent* event) {
+    LQTableViewCell* const cell = cellForRow(highlightedRow());
+    if (event->reason() != QContextMenuEvent::Keyboard || !cell)
+        return QAbstractScrollArea::contextMenuEvent(event);
+    const QPoint middle = cell->rect().center();
+    QContextMenuEvent there(QContextMenuEvent::Other, middle, cell->mapToGlobal(middle));
+    QApplication::sendEvent(cell, &there);
 }

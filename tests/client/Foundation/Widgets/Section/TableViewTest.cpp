@@ -4,6 +4,7 @@
 
 #include <QAccessible>
 #include <QDropEvent>
+#include <QLineEdit>
 #include <QMimeData>
 #include <QPushButton>
 #include <QScrollBar>
@@ -136,6 +137,35 @@ TEST_F(TableViewTest, movesOneHighlightWithTheKeysAndChoosesWithReturn) {
     EXPECT_EQ(table_.indexPathForHighlightedRow(), std::nullopt);
     QTest::keyClick(&table_, Qt::Key_Up); // from the row that was chosen
     EXPECT_EQ(table_.indexPathForHighlightedRow(), (LQIndexPath{0, 98}));
+}
+
+TEST_F(TableViewTest, keepsTheKeyboardsPlaceWhenRowsChange) {
+    show({5});
+    table_.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&table_));
+    table_.setFocus();
+    const auto press = [](Qt::Key key) { QTest::keyClick(QApplication::focusWidget(), key); };
+    for (int i = 0; i < 5; ++i)
+        press(Qt::Key_Down);
+    press(Qt::Key_Return);
+    table_.reloadIndexPath({0, 4});
+    EXPECT_EQ(table_.indexPathForHighlightedRow(), (LQIndexPath{0, 4}));
+    // A button in the last row deletes it.
+    auto* const button = new QPushButton(table_.cellForIndexPath({0, 4}));
+    button->show();
+    button->setFocus();
+    items_ = {4};
+    table_.reloadData();
+    EXPECT_EQ(table_.indexPathForHighlightedRow(), (LQIndexPath{0, 3}));
+    EXPECT_TRUE(table_.hasFocus());
+
+    // Return means the row that the arrows came to, no longer what had the keyboard in another.
+    auto* const link = new QLineEdit(table_.cellForIndexPath({0, 0}));
+    link->show();
+    link->setFocus();
+    press(Qt::Key_Up);
+    press(Qt::Key_Return);
+    EXPECT_THAT(selected_, ElementsAre(LQIndexPath{0, 4}, LQIndexPath{0, 2}));
 }
 
 TEST_F(TableViewTest, isAListOfNamedItemsToAssistiveTools) {
