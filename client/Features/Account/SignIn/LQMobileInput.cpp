@@ -49,9 +49,11 @@ void LQMobileInput::showCountries(const QVariantList& countries) {
     connect(popUp_, &QComboBox::activated, this, [this](int index) { country_ = prefixes_.value(index); });
     selectCountry();
     setLeftView(popUp_);
-    // Tab comes to the country first: put beside the number, and then the number after it.
-    setTabOrder(focusProxy(), popUp_);
-    setTabOrder(popUp_, focusProxy());
+    // Tab comes to the country first. Not behind the box itself, which hands on to the number.
+    QWidget* before = previousInFocusChain();
+    while (before != this && before->focusPolicy() == Qt::NoFocus)
+        before = before->previousInFocusChain();
+    setTabOrder(before, popUp_);
 }
 
 void LQMobileInput::selectCountry() {

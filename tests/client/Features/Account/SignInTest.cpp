@@ -267,7 +267,12 @@ TEST_F(SignIn, ByKeyboardAlone) {
         ASSERT_TRUE(tabTo("注册账号"));
         press(Qt::Key_Return);
         EXPECT_TRUE(QTest::qWaitFor([&] { return window.findChildren<LQPopUpButton*>().size() == 2; }));
-        type("13933334444"); // into the first field
+        press(Qt::Key_Backtab); // to the country, and out of the form
+        press(Qt::Key_Backtab);
+        press(Qt::Key_Tab);
+        EXPECT_TRUE(qobject_cast<LQPopUpButton*>(QApplication::focusWidget()));
+        press(Qt::Key_Tab);
+        type("13933334444");
         press(Qt::Key_Tab);
         type("123456");
         const auto* const code = qobject_cast<QLineEdit*>(QApplication::focusWidget());
