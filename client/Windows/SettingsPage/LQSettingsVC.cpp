@@ -11,6 +11,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr int besideFocus = 100; // more than the bars take
+
 // Bars lie over the page's ends: what the Tab key reaches has to come out from under them.
 class ScrollView : public QScrollArea {
 public:
@@ -19,8 +21,11 @@ public:
 protected:
     bool focusNextPrevChild(bool next) override {
         const bool moved = QScrollArea::focusNextPrevChild(next);
-        if (QWidget* const view = focusWidget(); moved && view && isAncestorOf(view))
-            ensureWidgetVisible(view, 0, 100);
+        if (const QWidget* const view = focusWidget(); moved && view && isAncestorOf(view)) {
+            const int top = view->mapTo(widget(), QPoint()).y();
+            ensureVisible(0, top + view->height(), 0, besideFocus);
+            ensureVisible(0, top, 0, besideFocus);
+        }
         return moved;
     }
 };
@@ -44,6 +49,8 @@ LQSettingsVC::LQSettingsVC(LQKeyEquivalentManager& hotKeys, QWidget* parent)
     scrollView->viewport()->setAutoFillBackground(false);
     content->setAutoFillBackground(false);
     new LQScroller(scrollView);
+    scrollView->setFocusPolicy(Qt::ClickFocus); // scrolls by keys, but Tab has nothing to do there
+    setFocusProxy(scrollView);
     auto* const fill = new QVBoxLayout(this);
     fill->setContentsMargins(0, 0, 0, 0);
     fill->addWidget(scrollView);

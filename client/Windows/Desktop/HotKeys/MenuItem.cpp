@@ -6,6 +6,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QComboBox>
 #include <QKeyEvent>
 #include <QShortcut>
 
@@ -27,7 +28,8 @@ protected:
         const bool presses =
             key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
         if (!presses || (key.modifiers() & ~Qt::KeypadModifier) ||
-            !(qobject_cast<QAbstractButton*>(watched) || qobject_cast<LQLinkLabel*>(watched)))
+            !(qobject_cast<QAbstractButton*>(watched) || qobject_cast<LQLinkLabel*>(watched) ||
+              qobject_cast<QComboBox*>(watched)))
             return false;
         event->accept();
         return true;

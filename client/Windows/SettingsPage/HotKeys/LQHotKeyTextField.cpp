@@ -48,6 +48,11 @@ bool isAcceptable(const QKeyEvent& event, Qt::Key key) {
            (!event.text().isEmpty() && event.text()[0].isPrint());
 }
 
+bool beginsRecording(const QKeyEvent& event) {
+    return !(event.modifiers() & modifiersOfKeys) &&
+           (event.key() == Qt::Key_Space || event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter);
+}
+
 } // namespace
 
 LQHotKeyTextField::LQHotKeyTextField(QWidget* parent) : QWidget(parent) {
@@ -124,8 +129,17 @@ void LQHotKeyTextField::mousePressEvent(QMouseEvent* event) {
         beginRecording();
 }
 
+bool LQHotKeyTextField::event(QEvent* event) {
+    // Space may be a menu item's key, too.
+    if (event->type() == QEvent::ShortcutOverride && beginsRecording(static_cast<QKeyEvent&>(*event))) {
+        event->accept();
+        return true;
+    }
+    return QWidget::event(event);
+}
+
 void LQHotKeyTextField::keyPressEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Space || event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+    if (beginsRecording(*event))
         beginRecording();
     else
         QWidget::keyPressEvent(event);

@@ -26,8 +26,12 @@ void ChoiceSection<T>::configChanged() {
     if (index == choices_.size() && otherwise_)
         index = chosen(*otherwise_);
     radios_.setExclusive(false); // an exclusive group keeps one on
-    for (int i = 0; i < int(choices_.size()); ++i)
+    for (int i = 0; i < int(choices_.size()); ++i) {
         radios_.button(i)->setChecked(i == index);
+        // Tab comes to the one that is on; the arrow keys go on from there.
+        const bool isStop = i == index || index == choices_.size();
+        radios_.button(i)->setFocusPolicy(isStop ? Qt::TabFocus : Qt::NoFocus);
+    }
     radios_.setExclusive(true);
 }
 

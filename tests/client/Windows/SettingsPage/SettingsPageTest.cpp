@@ -4,6 +4,7 @@
 #include "SettingsPage/LQSettingsVC.h"
 #include "Widgets/Button/LQStyledButtons.h"
 #include "Widgets/Form/LQRadio.h"
+#include "Widgets/Style/LQStyle.h"
 #include "Widgets/Window/LQWindow.h"
 #include "platform/GlobalHotKeys.h"
 
@@ -80,6 +81,21 @@ TEST_F(SettingsPageTest, FollowsSettingsAlsoWhileItIsAway) {
     EXPECT_TRUE(LQGlobalConfiguration::noticeOnPlay());
 }
 
+TEST_F(SettingsPageTest, ShowsWhereTheKeyboardIs) {
+    LQGlobalConfiguration::setSongListeningQuality(4);
+    page.setFocus();
+    type(Qt::Key_Tab);
+    EXPECT_EQ(window.focusWidget(), &button<LQRadio>("无损品质")); // which is on
+    const QRect free = page.rect().marginsRemoved(LQStyle::currentStyle()->safeAreaInsets.toMargins());
+    for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Backtab}) {
+        for (int i = 0; i < 24; ++i, type(key)) {
+            const QWidget* const focus = window.focusWidget();
+            const QRect place(focus->mapTo(&page, QPoint()), focus->size());
+            EXPECT_TRUE(free.contains(place)) << focus->accessibleName().toStdString() << place.y();
+        }
+    }
+}
+
 TEST_F(SettingsPageTest, RecordsAKeyAndKeepsItFromTheMenu) {
     LQHotKeyTextField& next = field("下一首 快捷键");
     QStringList recorded;
@@ -103,7 +119,9 @@ TEST_F(SettingsPageTest, RecordsAKeyAndKeepsItFromTheMenu) {
     EXPECT_FALSE(stored("player.next").isValid());
 
     for (const Qt::Key key : {Qt::Key_Escape, Qt::Key_Backspace}) {
-        QTest::mouseClick(&next, Qt::LeftButton);
+        next.setFocus();
+        type(Qt::Key_Space); // the key that plays
+        EXPECT_TRUE(next.isRecording());
         type(key);
         EXPECT_FALSE(next.isRecording());
     }
