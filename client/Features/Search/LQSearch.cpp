@@ -9,7 +9,7 @@
 #include "Widgets/Search/LQSearchField.h"
 #include "Widgets/Style/LQStyle.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QMouseEvent>
 
 using namespace Qt::StringLiterals;
@@ -65,7 +65,7 @@ LQSearchField* LQSearch::mainSearchField() {
                        const QString text = field_->text();
                        searchFromField(text.isEmpty() ? field_->placeholderText() : text, u"search.direct"_s);
                    },
-               .didEndEditing = [this] { dismissSuggestions(); },
+               .didEndEditing = [this] { editingEnded(); },
                .textDidChange = [this] { showSuggestions(field_->text()); },
                // Once results are shown, the field keeps saying for what.
                .shouldEndEditing = [this] { return !hasSearched_ || !field_->text().trimmed().isEmpty(); },
@@ -80,6 +80,8 @@ LQSearchField* LQSearch::mainSearchField() {
                    [this] {
                        if (popover_ && popover_->isShown())
                            suggestions_->moveDown();
+                       else
+                           showSuggestions(field_->text());
                        return false;
                    }});
     QMetaObject::invokeMethod(this, &LQSearch::refreshPlaceholder, Qt::QueuedConnection);
@@ -96,6 +98,8 @@ void LQSearch::refreshPlaceholder() {
 void LQSearch::active() {
     if (!field_)
         return;
+    if (!field_->hasFocus())
+        focusBefore_ = QApplication::focusWidget();
     field_->setFocus(Qt::ShortcutFocusReason);
     field_->deselect();
     field_->end(false);
@@ -120,6 +124,15 @@ void LQSearch::showSuggestions(const QString& query) {
         return;
     qApp->installEventFilter(this);
     popover_->showRelativeToRect(field_->rect(), field_, Qt::BottomEdge);
+}
+
+void LQSearch::editingEnded() {
+    dismissSuggestions();
+    if (!field_ || !field_->isActiveWindow()) // it only lends the keyboard to another one
+        return;
+    const QPointer<QWidget> before = std::exchange(focusBefore_, nullptr);
+    if (before && before->isVisible() && !QApplication::focusWidget())
+        before->setFocus();
 }
 
 void LQSearch::dismissSuggestions() {

@@ -40,6 +40,7 @@ private:
     void refreshPlaceholder();
     void searchFromField(const QString& text, const QString& control);
     bool returnPressed();
+    void editingEnded();
     bool eventFilter(QObject* watched, QEvent* event) override;
 
     QPointer<LQSearchField> field_;
@@ -47,4 +48,5 @@ private:
     LQSearchSuggestionsVC* suggestions_ = nullptr;
     std::unique_ptr<LQSearchRepo> placeholderRepo_; // its hot words turn apart from the list's
     bool hasSearched_ = false;
+    QPointer<QWidget> focusBefore_; // where the keyboard was before active()
 };

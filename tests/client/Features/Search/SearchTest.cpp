@@ -266,6 +266,17 @@ TEST_F(SearchTest, TheFieldLeadsThroughItsSuggestions) {
     EXPECT_EQ(LQSearchRepo().histories().value(0), u"夜 x"_s); // stored: the client may end now
     EXPECT_FALSE(shown());
 
+    QLineEdit other(&window);
+    other.show();
+    other.setFocus();
+    search.active();
+    QTest::keyClick(field, Qt::Key_Escape);
+    EXPECT_FALSE(shown());
+    EXPECT_TRUE(other.hasFocus());
+    field->setFocus();
+    QTest::keyClick(field, Qt::Key_Down);
+    EXPECT_TRUE(shown());
+
     QTest::keyClick(field, Qt::Key_Backspace);
     EXPECT_TRUE(shown());
     QTest::mouseClick(&window, Qt::LeftButton, {}, {200, 690});
