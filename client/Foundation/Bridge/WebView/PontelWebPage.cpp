@@ -36,6 +36,15 @@ QString documentScript() {
     return u"console.log('%1page:' + location.href);"
            "window.navigation?.addEventListener('navigate', event => {"
            "if (event.isTrusted && event.userInitiated) console.log('%1click:' + event.destination.url);"
+           "}, true);"
+           // After a click on a button Space is the client's, as with its own buttons; Tab makes it
+           // the page's. An element that is taken away doesn't say that it loses the keyboard.
+           "let isOnButton = false;"
+           "for (const change of ['focusin', 'focusout', 'keydown'])"
+           "addEventListener(change, () => {"
+           "const now = !!document.querySelector("
+           "':is(button, summary, select, input, [role=button]):focus-visible');"
+           "if (now !== isOnButton) console.log('%1button:' + (isOnButton = now));"
            "}, true)"_s.arg(documentMark());
 }
 
@@ -147,12 +156,14 @@ void PontelWebPage::askWhetherItStayed() {
 
 void PontelWebPage::consoleMessage(const QString& message, int line, const QString& source) {
     static const QString page = documentMark() + u"page:"_s, click = documentMark() + u"click:"_s,
-                         command = documentMark() + u"command:"_s;
+                         command = documentMark() + u"command:"_s, button = documentMark() + u"button:"_s;
     if (message.startsWith(page)) {
         documentUrl_ = QUrl(message.mid(page.size()));
-        mayHaveStayed_ = false;
+        mayHaveStayed_ = isOnButton_ = false;
         clicked_.clear();
         emit documentChanged();
+    } else if (message.startsWith(button)) {
+        isOnButton_ = message.endsWith("true"_L1);
     } else if (message.startsWith(click)) {
         clicked_ = message.mid(click.size());
     } else if (message.startsWith(command) && shouldStartLoad) {

@@ -36,6 +36,9 @@ public:
     // service may be on its way. Another site's counts from when it is asked for.
     QUrl documentUrl() const { return documentUrl_; }
 
+    // Whether the keyboard is on something in the page that Space presses.
+    bool isOnButton() const { return isOnButton_; }
+
 signals:
     void documentChanged();
     void styleRequested(); // by the page's script
@@ -60,5 +63,6 @@ private:
     int asked_ = 0;   // pages so far
     QString clicked_; // the link that the user follows now
     bool settingDocument_ = false;
+    bool isOnButton_ = false;
     std::unique_ptr<platform::WebPage> page_; // ends before what it tells
 };

@@ -5,6 +5,7 @@
 #include "PontelWebPage.h"
 #include "Shell/HostedPages.h"
 
+#include <QKeyEvent>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -37,6 +38,18 @@ PontelWebView::PontelWebView(platform::WebEngine& engine, PontelWebViewDelegate&
 
 PontelWebView::~PontelWebView() {
     LQHybridEventCenter::sharedInstance().unsubscribeAll(uuid_);
+}
+
+bool PontelWebView::event(QEvent* event) {
+    // What the page leaves to the client's shortcuts; text fields in it speak up for themselves.
+    if (event->type() == QEvent::ShortcutOverride && page_->isOnButton()) {
+        const auto& key = static_cast<const QKeyEvent&>(*event);
+        if (key.key() == Qt::Key_Space && !key.modifiers()) {
+            event->accept();
+            return true;
+        }
+    }
+    return QWidget::event(event);
 }
 
 void PontelWebView::load(const QUrl& url) {

@@ -56,6 +56,9 @@ signals:
     void loadingChanged(platform::WebPageDelegate::Loading state);
     void loadProgressed(double progress); // 0 to 1
 
+protected:
+    bool event(QEvent* event) override;
+
 private:
     QString uuid_;
     QString request_;

@@ -5,9 +5,9 @@
 
 class Keys : public PagesFixture {};
 
-// Space plays and pauses, but not out of the middle of a sentence.
-TEST_F(Keys, thatTypeInAPagesFieldsDoNothingElse) {
-    pages()["keys"] = "<input id=field>";
+// Space plays and pauses, but not out of the middle of a sentence, nor when it presses a button.
+TEST_F(Keys, thatAPageUsesDoNothingElse) {
+    pages()["keys"] = "<input id=field><button id=button onclick='++this.value' value=0>";
     factory().gotoURL(address("keys"), false);
     ASSERT_TRUE(waitFor("document.getElementById('field')"));
     window().activateWindow();
@@ -29,9 +29,30 @@ TEST_F(Keys, thatTypeInAPagesFieldsDoNothingElse) {
     EXPECT_TRUE(waitFor("field.value.length > 1"));
     EXPECT_EQ(plays, before);
 
-    run("field.blur()");
+    run("button.focus()");
     EXPECT_TRUE(wait([&] {
         pressSpace();
-        return plays > before;
+        return run("button.value").toInt() > 0;
+    }));
+    const int played = plays;
+    pressSpace();
+    EXPECT_TRUE(waitFor("button.value > 1"));
+    EXPECT_EQ(plays, played);
+
+    // Not when it was only clicked.
+    run("document.activeElement.blur()");
+    const QVariantMap place = run("button.getBoundingClientRect().toJSON()").toMap();
+    const QPoint at(place["left"].toInt() + 5, place["top"].toInt() + 5);
+    const int pressed = run("button.value").toInt();
+    QWidget* const view = factory().currentWebContainer()->webView();
+    QTest::mouseClick(window().windowHandle(), Qt::LeftButton, {}, view->mapTo(&window(), at));
+    EXPECT_TRUE(waitFor(QString("button.value == %1").arg(pressed + 1)));
+    pressSpace();
+    EXPECT_EQ(plays, played + 1);
+
+    run("button.remove()");
+    EXPECT_TRUE(wait([&] {
+        pressSpace();
+        return plays > played + 1;
     }));
 }

@@ -150,6 +150,13 @@ TEST_F(Site, showsWhatIsAddedToAList) {
     LQUser::currentUser().updateWithDictionary({});
 }
 
+TEST_F(Site, goesFromSongToSongWithTheArrows) {
+    open("album-detail", {{"id", 11}});
+    run("const press = key => document.activeElement.dispatchEvent(new KeyboardEvent('keydown', {key}));"
+        "document.querySelector('.song').focus(); press('ArrowDown'); press('ArrowDown'); press('ArrowUp')");
+    EXPECT_TRUE(run("document.activeElement == document.querySelectorAll('.song')[1]").toBool());
+}
+
 TEST_F(Site, downloadsAnAlbum) {
     LQUser::currentUser().updateWithDictionary({{"userId", "9"}});
     service().setFault("/audio", {.bytesPerSecond = 500'000});
@@ -196,6 +203,7 @@ TEST_F(Site, listsPlaysAndDeletesSongsOfThisMachine) {
     EXPECT_TRUE(waitFor("document.querySelector('.song').dataset.playing == ''"));
     run("document.querySelectorAll('nav button')[1].click()");
     EXPECT_TRUE(waitFor("document.querySelector('h2')?.textContent == 'Beta'"));
+    EXPECT_TRUE(waitFor("document.activeElement == document.querySelectorAll('nav button')[1]"));
     EXPECT_TRUE(waitFor("document.querySelector('.song').dataset.playing == ''"));
     run("window.heard = []; const fire = LqHybrid.fireEvent;"
         "LqHybrid.fireEvent = (name, event) => { heard.push(event); fire(name, event); }");

@@ -78,14 +78,27 @@ function toggleFavourite(song) {
     call(`lqhybrid://song/${isFavourite ? "unfavorite" : "favorite"}`, {ids: song.songId}).then(fetchFavourites);
 }
 
+// On a row, not on what is in it: Return plays, the arrows go to the next one.
+function rowKey(event, playIt) {
+    const {target, currentTarget: row, key} = event;
+    if (target !== row)
+        return;
+    if (key === "Enter")
+        playIt();
+    const next = {ArrowDown: row.nextElementSibling, ArrowUp: row.previousElementSibling}[key];
+    if (next) {
+        event.preventDefault();
+        next.focus();
+    }
+}
+
 const link = (page, id, text) => id > 0 ? h("a", {href: `../${page}/index.html?id=${id}`}, text) : text ?? "";
 const favouriteButton = song => h("button.favourite", {click: () => toggleFavourite(song)}, icon("heart"));
 
 function row(song, songs, place, actions) {
     return h("li.song", {"data-song": song.songId, "data-audio": song.audioId, tabindex: 0,
                          dblclick: event => event.target.closest("button") || play(songs, song),
-                         keydown: event => event.target === event.currentTarget && event.key === "Enter" &&
-                                           play(songs, song)},
+                         keydown: event => rowKey(event, () => play(songs, song))},
              h("span.place", {}, h("i", {}, String(place + 1)), h("span.bars", {}, h("b"), h("b"), h("b")),
                h("button", {"aria-label": `${t("play")} ${song.songName}`, click: () => play(songs, song)},
                  icon("play"))),
