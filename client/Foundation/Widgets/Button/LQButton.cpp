@@ -26,6 +26,13 @@ bool isSeen(const QColor& color) {
 
 } // namespace
 
+bool LQPressWithReturn(QAbstractButton& button, const QKeyEvent& key) {
+    const bool isReturn = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    if (isReturn)
+        button.click();
+    return isReturn;
+}
+
 LQButton::LQButton(QWidget* parent) : LQButton(QString(), parent) {}
 
 LQButton::LQButton(const QString& title, QWidget* parent) : QAbstractButton(parent) {
@@ -265,8 +272,6 @@ void LQButton::changeEvent(QEvent* event) {
 }
 
 void LQButton::keyPressEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        click();
-    else
+    if (!LQPressWithReturn(*this, *event))
         QAbstractButton::keyPressEvent(event);
 }

@@ -14,6 +14,9 @@ public:
     virtual QColor currentBackgroundColor() const = 0;
 };
 
+// Return presses a button as Space does; false for other keys.
+bool LQPressWithReturn(QAbstractButton& button, const QKeyEvent& key);
+
 // The client's push button: a title and a picture on a coloured, rounded or
 // clear background, with colours for each state. The states go before each
 // other in this order: disabled, pressed, hovered, normal.

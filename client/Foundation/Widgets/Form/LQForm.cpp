@@ -1,6 +1,7 @@
 #include "LQForm.h"
 #include "LQRadio.h"
 #include "LQSubmitButton.h"
+#include "Widgets/Base/LQFocusOrder.h"
 #include "platform/NotificationCenter.h"
 
 #include <QButtonGroup>
@@ -192,23 +193,14 @@ void LQForm::focus() {
 }
 
 bool LQForm::focusNextPrevChild(bool next) {
-    const auto takesPart = [this](const QWidget* view) {
-        if (!(view->focusPolicy() & Qt::TabFocus) || view->focusProxy() || !view->isEnabled() ||
-            !view->isVisibleTo(this))
-            return false;
-        const QWidget* form = view;
-        while (form && !qobject_cast<const LQForm*>(form))
-            form = form->parentWidget();
-        return form == this; // and not a form within this one
-    };
     QWidget* const from = focusWidget();
     if (!from || !isAncestorOf(from))
         return QWidget::focusNextPrevChild(next);
-    QWidget* to = from;
-    do
-        to = next ? to->nextInFocusChain() : to->previousInFocusChain();
-    while (to != from && !takesPart(to));
-    to->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    LQMoveFocus(from, next, [this](const QWidget* view) {
+        while (view && !qobject_cast<const LQForm*>(view))
+            view = view->parentWidget();
+        return view == this; // and not a form within this one
+    });
     return true;
 }
 

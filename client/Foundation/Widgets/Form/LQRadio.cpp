@@ -1,6 +1,7 @@
 #include "LQRadio.h"
 
 #include "Widgets/Base/LQFocusRing.h"
+#include "Widgets/Button/LQButton.h"
 #include "Widgets/Image/LQImageUtils.h"
 #include "Widgets/Style/LQStyle.h"
 #include "platform/NotificationCenter.h"
@@ -113,8 +114,6 @@ LQCheckBox::LQCheckBox(const QString& title, QWidget* parent)
     : LQChoice(title, parent, u"common-checkbox-unchecked"_s, u"common-checkbox-checked"_s) {}
 
 void LQCheckBox::keyPressEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        click();
-    else
+    if (!LQPressWithReturn(*this, *event))
         LQChoice::keyPressEvent(event);
 }

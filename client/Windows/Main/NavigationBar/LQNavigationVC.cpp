@@ -85,8 +85,13 @@ void LQNavigationVC::updateNavigationStatus(bool canGoBack, bool canGoForward) {
 }
 
 void LQNavigationVC::updateViewWithUser(const std::optional<QString>& nickname, const QString& avatar) {
-    loginBtn_->setVisible(!nickname);
-    nicknameButton_->setVisible(nickname.has_value());
+    QWidget *shown = loginBtn_, *gone = nicknameButton_;
+    if (nickname)
+        std::swap(shown, gone);
+    shown->show();
+    if (window()->focusWidget() == gone)
+        shown->setFocus(); // else the settings' button has the keyboard
+    gone->hide();
     avatarImageView_->setVisible(nickname.has_value());
     if (nickname) {
         nicknameButton_->setTitle(*nickname);

@@ -1,6 +1,7 @@
 #include "LQMenuItemCell.h"
 
 #include "Widgets/Base/LQFocusRing.h"
+#include "Widgets/Button/LQButton.h"
 #include "Widgets/Image/LQImageUtils.h"
 #include "Widgets/Image/LQImageView.h"
 #include "Widgets/Menu/LQSystemMenuView.h"
@@ -132,6 +133,11 @@ void LQMenuItemCell::paintEvent(QPaintEvent*) {
 void LQMenuItemCell::mouseDoubleClickEvent(QMouseEvent* event) {
     QAbstractButton::mouseDoubleClickEvent(event);
     emit doubleClicked();
+}
+
+void LQMenuItemCell::keyPressEvent(QKeyEvent* event) {
+    if (!LQPressWithReturn(*this, *event))
+        QAbstractButton::keyPressEvent(event);
 }
 
 void LQMenuItemCell::contextMenuEvent(QContextMenuEvent* event) {

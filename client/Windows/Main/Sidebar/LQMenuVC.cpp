@@ -9,6 +9,7 @@
 #include "Widgets/Style/LQStyle.h"
 #include "Widgets/Window/LQWindowControlView.h"
 
+#include <QAbstractButton>
 #include <QPainter>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -124,6 +125,18 @@ void LQMenuVC::reloadData() {
         top += view->height();
     }
     rows_->resize(sidebarWidth, top + listBottom);
+
+    // As they stand; by itself the order is that of their making.
+    QWidget* before = mainMenuButton_;
+    for (QWidget* const view : menuViews_) {
+        auto stops = view->findChildren<QAbstractButton*>(); // of a heading
+        if (auto* const entry = qobject_cast<QAbstractButton*>(view))
+            stops = {entry};
+        for (QWidget* const next : stops) {
+            setTabOrder(before, next);
+            before = next;
+        }
+    }
 }
 
 void LQMenuVC::paintEvent(QPaintEvent*) {

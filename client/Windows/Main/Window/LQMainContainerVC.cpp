@@ -5,6 +5,7 @@
 #include "PlayerViews/PlayBar/LQPlayerView.h"
 #include "PlayerViews/Queue/LQPlayListVC.h"
 #include "PlayerViews/Queue/PlayListFoot.h"
+#include "Widgets/Base/LQFocusOrder.h"
 #include "Widgets/Href/LQCommon.h"
 #include "Widgets/Window/LQWindow.h"
 #include "platform/NotificationCenter.h"
@@ -65,6 +66,17 @@ void LQMainContainerVC::resizeEvent(QResizeEvent*) {
 
 void LQMainContainerVC::hideEvent(QHideEvent*) {
     closePanels(); // they are windows of their own
+}
+
+// What lies under the immersive player is out of the keyboard's reach as well.
+bool LQMainContainerVC::focusNextPrevChild(bool next) {
+    if (!presented_)
+        return LQPrimaryBackgroundView::focusNextPrevChild(next);
+    QWidget* const from = window()->focusWidget();
+    LQMoveFocus(from ? from : immersivePlayerVC_, next, [this](const QWidget* view) {
+        return immersivePlayerVC_->isAncestorOf(view) || parts_.playerVC->isAncestorOf(view);
+    });
+    return true;
 }
 
 void LQMainContainerVC::showOrHiddenImmersivePlayerVC() {

@@ -94,6 +94,9 @@ void LQMainWindow::hideEvent(QHideEvent* event) {
 
 void LQMainWindow::changeEvent(QEvent* event) {
     QWidget::changeEvent(event);
+    // Qt would give the keyboard to the first button, and Space would press it.
+    if (event->type() == QEvent::ActivationChange && isActiveWindow() && content_ && !focusWidget())
+        content_->setFocus();
     if (event->type() != QEvent::WindowStateChange)
         return;
     const bool before = static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowFullScreen;

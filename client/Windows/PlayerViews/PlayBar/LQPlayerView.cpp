@@ -122,6 +122,7 @@ void LQPlayerView::playItemChanged() {
     const bool isEmpty = song.isEmpty();
     songNameLabel_->setText(isEmpty ? u"Sonavel"_s : song.songName);
     artistNameLabel_->setText(isEmpty ? QString() : song.artistName);
+    artistNameLabel_->setHidden(artistNameLabel_->text().isEmpty()); // else Tab stops at nothing
     LQHref::set(songNameLabel_, song.songHref());
     LQHref::set(artistNameLabel_, song.artistHref());
     for (QWidget* const control :

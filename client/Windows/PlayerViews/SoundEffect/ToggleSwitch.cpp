@@ -1,6 +1,7 @@
 #include "ToggleSwitch.h"
 
 #include "Widgets/Base/LQFocusRing.h"
+#include "Widgets/Button/LQButton.h"
 #include "Widgets/Style/LQStyle.h"
 
 #include <QPainter>
@@ -20,6 +21,11 @@ ToggleSwitch::ToggleSwitch(QWidget* parent) : QAbstractButton(parent) {
         if (!isVisible())
             slide_.setCurrentTime(on ? slide_.duration() : 0);
     });
+}
+
+void ToggleSwitch::keyPressEvent(QKeyEvent* event) {
+    if (!LQPressWithReturn(*this, *event))
+        QAbstractButton::keyPressEvent(event);
 }
 
 void ToggleSwitch::paintEvent(QPaintEvent*) {

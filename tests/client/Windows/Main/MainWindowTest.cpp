@@ -1,3 +1,4 @@
+#include "Account/LQUser.h"
 #include "Main/NavigationBar/LQNavigationVC.h"
 #include "Main/Sidebar/LQMenuItemCell.h"
 #include "Main/Sidebar/LQMenuVC.h"
@@ -9,6 +10,7 @@
 #include "SongLists/LQSongCollectService.h"
 #include "Widgets/Button/LQButton.h"
 #include "Widgets/Window/LQWindow.h"
+#include "platform/NotificationCenter.h"
 
 #include <QApplication>
 #include <QContextMenuEvent>
@@ -155,6 +157,54 @@ TEST_F(MainWindowTest, TheImmersivePlayerGivesTheKeyboardBack) {
     EXPECT_EQ(window.focusWidget(), page);
 }
 
+TEST_F(MainWindowTest, WhatLiesUnderTheImmersivePlayerIsOutOfReach) {
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    playing = true;
+    container->showOrHiddenImmersivePlayerVC();
+    for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Backtab}) {
+        immersivePlayer->setFocus();
+        for (int i = 0; i < 30; ++i) {
+            QTest::keyClick(window.focusWidget(), key);
+            ASSERT_TRUE(bar->isAncestorOf(window.focusWidget())) << i;
+        }
+    }
+}
+
+TEST_F(MainWindowTest, NoButtonHasTheKeyboardByItself) {
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    navigation->findChild<QLineEdit*>()->setFocus();
+    navigation->findChild<QLineEdit*>()->clearFocus(); // as Escape does
+    QWidget other;
+    other.show();
+    other.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    EXPECT_FALSE(qobject_cast<QAbstractButton*>(window.focusWidget()));
+}
+
+TEST_F(MainWindowTest, TheKeyboardFollowsTheSidebar) {
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    LQUser::currentUser().updateWithDictionary({{u"userId"_s, 7}}); // song lists follow, made later
+    platform::NotificationCenter::defaultCenter().post(LQUserDidChangeNotification);
+    const auto buttons = menu->findChildren<QAbstractButton*>();
+    const auto isNamed = [](const QString& name) {
+        return [name](const QAbstractButton* button) {
+            return button->accessibleName() == name && button->isVisible();
+        };
+    };
+    const auto purchases = std::ranges::find_if(buttons, isNamed(u"已购音乐"_s));
+    ASSERT_TRUE(purchases != buttons.end());
+    (*purchases)->setFocus();
+    QTest::keyClick(window.focusWidget(), Qt::Key_Tab);
+    EXPECT_EQ(window.focusWidget()->accessibleName(), u"新建歌单"_s);
+    LQUser::currentUser().updateWithDictionary({});
+    platform::NotificationCenter::defaultCenter().post(LQUserDidChangeNotification);
+}
+
 TEST_F(MainWindowTest, ARowsMenuMeansTheListThatWasClicked) {
     LQGroupMenuItem group(LQGroupMenuItem::MySongLists);
     const auto list = [&](const QString& name) {
@@ -224,7 +274,7 @@ TEST_F(MainWindowTest, ARowAsksForItsPage) {
     QSignalSpy tabs(menu, &LQMenuVC::tabRequested);
     for (auto* const row : menu->findChildren<LQMenuItemCell*>())
         if (row->text() == u"最近播放"_s || row->text() == u"歌单"_s)
-            row->click();
+            QTest::keyClick(row, Qt::Key_Return);
     EXPECT_EQ(QList<QVariantList>(tabs), QList<QVariantList>({{2, false}, {6, true}}));
 }
 
