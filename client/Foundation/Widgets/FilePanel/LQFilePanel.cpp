@@ -56,10 +56,21 @@ class Rows : public QStyledItemDelegate {
     }
 };
 
+class List : public QTreeView {
+    void keyPressEvent(QKeyEvent* event) override {
+        // The first arrow chooses the first row; Qt would pass it over, being there already.
+        const bool isFirst = event->key() == Qt::Key_Down && !selectionModel()->hasSelection();
+        if (const QModelIndex first = model()->index(0, 0, rootIndex()); isFirst && first.isValid())
+            setCurrentIndex(first);
+        else
+            QTreeView::keyPressEvent(event);
+    }
+};
+
 class FilePanelView : public LQPrimaryBackgroundView {
 public:
     explicit FilePanelView(const LQFilePanel& panel)
-        : choosesFolder_(panel.types.isEmpty()), path_(new LQInput), list_(new QTreeView),
+        : choosesFolder_(panel.types.isEmpty()), path_(new LQInput), list_(new List),
           confirm_(new LQPrimaryButton(panel.title)) {
         const auto style = LQStyle::currentStyle();
         auto* const title = new LQPrimaryLabel(panel.title);

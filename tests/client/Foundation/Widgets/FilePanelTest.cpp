@@ -59,6 +59,17 @@ TEST(FilePanel, GivesWhatTheListenerChose) {
                          QTest::keyClick(place, Qt::Key_Return);
                      }),
               QStringList("/old/d.mp3"));
+    EXPECT_EQ(choose(songs,
+                     [](auto&, QTreeView& list) { // by keys alone
+                         QTest::keyClick(&list, Qt::Key_Down);
+                         QTest::keyClick(&list, Qt::Key_Return);
+                         EXPECT_TRUE(
+                             QTest::qWaitFor([&] { return list.model()->rowCount(list.rootIndex()) == 2; }));
+                         QTest::keyClick(&list, Qt::Key_Down);
+                         QTest::keyClick(&list, Qt::Key_Down);
+                         QTest::keyClick(&list, Qt::Key_Return);
+                     }),
+              QStringList("/old/d.mp3"));
 
     const LQFilePanel anyFolder{"Import", folder.path()};
     const auto chooseIt = [](QWidget& panel, auto&) { press(panel, "Import"); };
