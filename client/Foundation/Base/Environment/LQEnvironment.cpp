@@ -1,10 +1,10 @@
 #include "LQEnvironment.h"
 
+#include "Base/Utils/LQStringUtils.h"
 #include "LQServiceSettings.h"
 #include "platform/UserDefaults.h"
 
 #include <QCoreApplication>
-#include <QRegularExpression>
 #include <QSysInfo>
 #include <QUuid>
 
@@ -98,11 +98,10 @@ QString LQEnvironment::upgradeFeedsUrl() const {
 }
 
 quint64 LQEnvironment::versionNumberFromString(const QString& version) {
-    static const QRegularExpression leadingNumber(u"^\\s*([+-]?\\d+)"_s);
     qint64 number = 0;
     qint64 weight = 1000000;
     for (const QString& part : version.split(u'.')) {
-        number += leadingNumber.match(part).captured(1).toInt() * weight;
+        number += LQStringUtils::leadingNumberText(part).toInt() * weight;
         weight /= 100;
     }
     return quint64(number);

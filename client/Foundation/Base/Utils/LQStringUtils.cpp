@@ -1,6 +1,9 @@
 #include "LQStringUtils.h"
 
 #include <QCryptographicHash>
+#include <QRegularExpression>
+
+using namespace Qt::StringLiterals;
 
 namespace LQStringUtils {
 namespace {
@@ -37,6 +40,11 @@ QString MD5Value(const QString& text) {
 
 QString SHA256Value(const QString& text) {
     return digest(text, QCryptographicHash::Sha256);
+}
+
+QString leadingNumberText(const QString& text) {
+    static const QRegularExpression number(u"^\\s*([+-]?\\d+)"_s);
+    return number.match(text).captured(1);
 }
 
 QString cutToBytes(const QString& text, int bytes) {

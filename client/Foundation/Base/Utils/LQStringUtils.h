@@ -20,6 +20,9 @@ QString trim(const QVariant& value);
 QString MD5Value(const QString& text);
 QString SHA256Value(const QString& text);
 
+// "12" of " 12 songs": what a text begins with, for toInt() and its kin. Null for no number.
+QString leadingNumberText(const QString& text);
+
 // The longest beginning that takes no more bytes in UTF-8 and ends with a whole character.
 QString cutToBytes(const QString& text, int bytes);
 

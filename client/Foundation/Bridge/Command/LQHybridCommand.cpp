@@ -1,13 +1,13 @@
 #include "LQHybridCommand.h"
 
 #include "Base/Core/LQLogFactory.h"
+#include "Base/Utils/LQStringUtils.h"
 #include "Bridge/WebView/PontelWebView.h"
 #include "PageJson.h"
 #include "platform/MainThread.h"
 
 #include <QHash>
 #include <QPointer>
-#include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
 
@@ -52,9 +52,8 @@ void LQBaseHybridCommand::Reply::send(const QString& function, const QVariantMap
 
 LQBaseHybridCommand::Reply LQBaseHybridCommand::numberedReply(const PontelWebView& view,
                                                               const QVariantMap& param) {
-    static const QRegularExpression leadingNumber(u"^\\s*([+-]?\\d+)"_s);
-    const auto ticket = leadingNumber.match(param.value(u"ticket"_s).toString());
-    return {view, param, {{u"ticket"_s, ticket.captured(1).toLongLong()}}};
+    const QString ticket = LQStringUtils::leadingNumberText(param.value(u"ticket"_s).toString());
+    return {view, param, {{u"ticket"_s, ticket.toLongLong()}}};
 }
 
 void LQTicketHybridCommand::exec(PontelWebView& view, const QVariantMap& param) {
