@@ -1,7 +1,9 @@
 #include "LQReachabilityManager.h"
 
+#include "Gateway/Configuration/VNSDKConfiguration.h"
 #include "platform/NotificationCenter.h"
-#include "platform/Reachability.h"
+
+#include <QHostAddress>
 
 using namespace Qt::StringLiterals;
 
@@ -20,9 +22,16 @@ LQReachabilityManager::LQReachabilityManager() : preStatus_(networkStatus()) {
 }
 
 LQReachabilityManager::Status LQReachabilityManager::networkStatus() const {
-    switch (platform::Reachability::instance().network()) {
+    return statusOf(platform::Reachability::instance().network(),
+                    VNSDKConfiguration::shareInstance().gateway());
+}
+
+LQReachabilityManager::Status LQReachabilityManager::statusOf(platform::Reachability::Network network,
+                                                              const QUrl& service) {
+    switch (network) {
     case platform::Reachability::Network::none:
-        return NotReachable;
+        return service.host() == "localhost"_L1 || QHostAddress(service.host()).isLoopback() ? WiFi
+                                                                                             : NotReachable;
     case platform::Reachability::Network::cellular:
         return Cellular;
     case platform::Reachability::Network::broadband:

@@ -1,6 +1,8 @@
 #pragma once
 
-#include <QString>
+#include "platform/Reachability.h"
+
+#include <QUrl>
 
 // On every change, with the status before it under "preStatus".
 inline const QString LQNetworkStatusChangedNotification =
@@ -14,6 +16,8 @@ public:
     static LQReachabilityManager& sharedIntance();
 
     Status networkStatus() const;
+    // A service on this machine can be reached without a network.
+    static Status statusOf(platform::Reachability::Network network, const QUrl& service);
     bool isReachable() const { return networkStatus() != NotReachable; }
 
 private:

@@ -18,7 +18,22 @@ TEST(LQReachabilityManager, TellsWhatWasBeforeAChange) {
     const LQReachabilityManager& manager = LQReachabilityManager::sharedIntance();
     emit Reachability::instance().changed(Reachability::instance().network());
     EXPECT_EQ(before, QList<quint64>{manager.networkStatus()});
-    EXPECT_EQ(manager.isReachable(), Reachability::instance().network() != Reachability::Network::none);
+}
+
+TEST(LQReachabilityManager, ReachesAServiceOnThisMachineWithoutANetwork) {
+    using enum Reachability::Network;
+    using Manager = LQReachabilityManager;
+    const struct {
+        Reachability::Network network;
+        const char* service;
+        Manager::Status status;
+    } cases[] = {{none, "https://gw.pelora.example", Manager::NotReachable},
+                 {none, "http://127.0.0.1:8001", Manager::WiFi},
+                 {none, "http://localhost:8001", Manager::WiFi},
+                 {cellular, "https://gw.pelora.example", Manager::Cellular},
+                 {broadband, "https://gw.pelora.example", Manager::WiFi}};
+    for (const auto& [network, service, status] : cases)
+        EXPECT_EQ(Manager::statusOf(network, QUrl(service)), status) << service;
 }
 
 TEST(LQHTTPManager, TellsMonitorsOfTheNetwork) {
