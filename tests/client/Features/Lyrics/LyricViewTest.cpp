@@ -121,6 +121,11 @@ struct LyricControllersTest : PlayerFixture {
         items.removeIf([](const auto* item) { return !item->isVisible() || item->percent().tint <= 0; });
         return items;
     }
+    // The row being sung is where the list glides to.
+    bool isInTheMiddle(const QWidget& view) const {
+        const auto rows = tinted(view);
+        return rows.size() == 1 && std::abs(rows[0]->mapTo(&view, rows[0]->rect().center()).y() - 75) <= 2;
+    }
     LQMultiLineLyricVC lines;
     LQSingleLineLyricVC line;
 };
@@ -177,8 +182,7 @@ TEST_F(LyricControllersTest, ASongBeginsBeforeItsFirstLine) {
     EXPECT_TRUE(QTest::qWaitFor(isAtTheBeginning, 1000));
 
     engine->position = 30'000;
-    ASSERT_TRUE(QTest::qWaitFor([&] { return tinted(lines).size() == 1; }));
-    QTest::qWait(600);    // the list glides
+    ASSERT_TRUE(QTest::qWaitFor([&] { return isInTheMiddle(lines); }));
     engine->position = 0; // the song is repeated
     EXPECT_TRUE(QTest::qWaitFor(isAtTheBeginning, 1000));
 }
@@ -190,15 +194,11 @@ TEST_F(LyricControllersTest, FollowTheSong) {
         engine->position = second * 1000;
         ASSERT_TRUE(QTest::qWaitFor(
             [&] { return tinted(lines).size() == 1 && tinted(lines)[0]->percent().tint < 1; }));
-        ASSERT_TRUE(QTest::qWaitFor([&] { // the list glides
-            const auto rows = tinted(lines);
-            return rows.size() == 1 &&
-                   std::abs(rows[0]->mapTo(&lines, rows[0]->rect().center()).y() - 75) <= 2;
-        }));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return isInTheMiddle(lines); }));
         auto* const list = lines.findChild<QAbstractScrollArea*>();
         list->verticalScrollBar()->setValue(0); // the listener looks back
         lines.lyricView()->scrollToCurrentRow(false);
-        EXPECT_NEAR(tinted(lines)[0]->mapTo(&lines, tinted(lines)[0]->rect().center()).y(), 75, 2);
+        EXPECT_TRUE(isInTheMiddle(lines));
         const LQLyricItemView& row = *tinted(lines)[0];
         EXPECT_EQ(row.text(), line.lyricItemView()->text());
         EXPECT_DOUBLE_EQ(row.percent().tint, line.lyricItemView()->percent().tint);
@@ -210,8 +210,7 @@ TEST_F(LyricControllersTest, FollowTheSong) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return later.lyricView()->currPlayingRowIndex() > 0; }));
     later.resize(300, 150);
     later.show();
-    ASSERT_EQ(tinted(later).size(), 1);
-    EXPECT_NEAR(tinted(later)[0]->mapTo(&later, tinted(later)[0]->rect().center()).y(), 75, 2);
+    EXPECT_TRUE(isInTheMiddle(later));
 
     // What leaves at the edges has faded by then.
     later.setBackgroundColor(Qt::black);

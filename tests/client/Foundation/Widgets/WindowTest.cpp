@@ -388,7 +388,7 @@ TEST_F(WindowTest, ADraggedViewStaysInsideItsParent) {
     EXPECT_EQ(view.pos(), QPoint(main_.width() - 100, main_.height() - 50));
 }
 
-// Nothing here can fail; the program crashed at its end when one of them didn't go in time.
+// It is the program that fails: it crashes at its end when one of them doesn't go in time.
 TEST_F(WindowTest, PanelsMayStandWhenTheApplicationEnds) {
     LQToast::show("再见", 60);
     LQProgressHUD::hudWithImage({}, "正在迁移")->showAnimated(false);
