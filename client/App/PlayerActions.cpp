@@ -44,9 +44,8 @@ void toggleFavorite(const QString& source, bool quiet) {
     if (song <= 0)
         return;
     auto& lists = LQSongCollectService::globalService();
-    lists.getFavoriteForSong(song, [=, &lists](bool favorite) {
-        player().trackFavorite(source);
-        lists.setFavorite(!favorite, {song}, quiet);
+    lists.getFavoriteForSong(song, [=, &lists](bool) {
+        lists.toggleFavorite(song, quiet, [source](bool) { player().trackFavorite(source); });
     });
 }
 

@@ -5,12 +5,15 @@
 #include "Widgets/HUD/LQToast.h"
 #include "platform/NotificationCenter.h"
 
+#include <QTimer>
+
 using namespace Qt::StringLiterals;
 
 namespace {
 
 constexpr int favoriteSongs = 1; // "type" of what is a favourite
 constexpr int favoriteLists = 5;
+constexpr int burst = 100; // ms; clicks that follow each other faster are one
 
 void call(const QString& api, const QVariantMap& parameters, LQHTTPManager::Success success,
           LQHTTPManager::Failure failure) {
@@ -116,6 +119,17 @@ void LQSongCollectService::setFavorite(bool favorite, const QList<qint64>& songI
         call(u"fav.favoriteservice."_s + verb,
              {{u"type"_s, favoriteSongs}, {u"objectIds"_s, QVariantList(songIds.begin(), songIds.end())}},
              answered, failed);
+    });
+}
+
+void LQSongCollectService::toggleFavorite(qint64 songId, bool quiet, std::function<void(bool)> willChange) {
+    QTimer::singleShot(burst, this, [=, this, click = ++toggles_[songId]] {
+        if (toggles_[songId] != click)
+            return;
+        const bool before = isFavorite(songId);
+        if (willChange)
+            willChange(before);
+        setFavorite(!before, {songId}, quiet);
     });
 }
 

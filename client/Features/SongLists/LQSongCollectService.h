@@ -2,6 +2,7 @@
 
 #include "FavoriteSongs.h"
 
+#include <QHash>
 #include <QList>
 #include <QObject>
 #include <QVariantList>
@@ -43,6 +44,10 @@ public:
     void setFavorite(bool favorite, const QList<qint64>& songIds, bool quiet = false,
                      Completion completion = {});
 
+    // To the opposite of isFavorite(). A burst of clicks on one song is one;
+    // `willChange` is told what holds when it has ended.
+    void toggleFavorite(qint64 songId, bool quiet, std::function<void(bool isFavorite)> willChange = {});
+
     // As far as known here, without asking the service.
     bool isFavorite(qint64 songId) const;
     // These ask the service for news first. Signed out there are no favourites.
@@ -70,4 +75,5 @@ private:
     void userDidChange();
 
     FavoriteSongs favorites_;
+    QHash<qint64, int> toggles_; // how often each song was clicked
 };

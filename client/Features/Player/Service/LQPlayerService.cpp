@@ -453,9 +453,7 @@ void LQPlayerService::playlistModified(const QString& playlist, bool isNew) {
     }
 }
 
-void LQPlayerService::timerEvent(QTimerEvent* event) {
-    if (event->timerId() != progressTimer_.timerId())
-        return debounceToggleFavorite();
+void LQPlayerService::timerEvent(QTimerEvent*) {
     const double played = playbackTime(), whole = duration();
     const double progress = whole > 0 ? played / whole : 0;
     const double delay = ++playbackDuration_ - played;

@@ -144,7 +144,6 @@ private:
     void playItemChanged(const PlayItemPtr& item);
     void playlistModified(const QString& playlist, bool isNew);
     void showFavorite();
-    void debounceToggleFavorite();
     void post(const QString& notification, QVariantMap userInfo) const;
 
     std::unique_ptr<LQAudioListPlayer> player_;
@@ -159,6 +158,4 @@ private:
     double seekingProgress_ = 0;     // a seek that is about to be made
     QBasicTimer progressTimer_;
     double playbackDuration_ = 0; // seconds; where the sound should be by the clock
-    QBasicTimer favoriteTimer_;
-    std::function<void()> favoriteToggle_; // when the burst has ended
 };

@@ -8,12 +8,6 @@ using namespace Qt::StringLiterals;
 
 using Click = LQPlayControlTracking::Click;
 
-namespace {
-
-constexpr int burst = 100; // ms; clicks that follow each other faster are one
-
-} // namespace
-
 void LQPlayerService::playOrPause(const LQPlayControlTracking& sender) {
     trackPlayOrPause(sender);
     togglePlaying();
@@ -34,18 +28,9 @@ void LQPlayerService::toggleFavorite(const LQPlayControlTracking& sender, bool q
         return;
     if (currentSong_->songId <= 0)
         return LQToast::show(u"导入本地的歌曲暂不支持收藏"_s);
-    favoriteToggle_ = [sender, quiet, song = currentSong_->songId] {
-        auto& lists = LQSongCollectService::globalService();
-        const bool isFavorite = lists.isFavorite(song);
-        sender.track(isFavorite ? Click::Unfavorite : Click::Favorite);
-        lists.setFavorite(!isFavorite, {song}, quiet);
-    };
-    favoriteTimer_.start(burst, this);
-}
-
-void LQPlayerService::debounceToggleFavorite() {
-    favoriteTimer_.stop();
-    std::exchange(favoriteToggle_, {})();
+    LQSongCollectService::globalService().toggleFavorite(
+        currentSong_->songId, quiet,
+        [sender](bool isFavorite) { sender.track(isFavorite ? Click::Unfavorite : Click::Favorite); });
 }
 
 void LQPlayerService::trackPlayOrPause(const LQPlayControlTracking& sender) {

@@ -22,9 +22,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int burst = 100; // ms; clicks that follow each other faster are one
-const QColor quiet(0x7B878F);
-
 LQAudioPlaylist& activeItems() {
     return *LQPlaylistManager::sharedInstance().activeList()->audioPlaylist();
 }
@@ -52,10 +49,8 @@ LQPlayListSongCell::LQPlayListSongCell(QWidget* parent)
         button->hide();
     connect(moreBtn_, &LQButton::clicked, this,
             [this] { showMenu(moreBtn_->mapToGlobal(QPoint(0, moreBtn_->height()))); });
-    connect(favoriteBtn_, &LQButton::clicked, this, [this] {
-        favoriteSong_ = song_.identifier();
-        favoriteTimer_.start(burst, this);
-    });
+    connect(favoriteBtn_, &LQButton::clicked, this,
+            [this] { LQSongCollectService::globalService().toggleFavorite(song_.identifier(), false); });
     connect(artistNameLabel_, &LQLinkLabel::clicked, this,
             [this] { LQStatistics::markNextPageShowFromControl(u"item_%1.artistname"_s.arg(row_)); });
     platform::NotificationCenter::defaultCenter().addObserver(this, LQFavoriteSongDidChangeNotification,
@@ -81,12 +76,6 @@ void LQPlayListSongCell::showFavorite() {
     favoriteBtn_->setFavorite(LQSongCollectService::globalService().isFavorite(song_.identifier()));
 }
 
-void LQPlayListSongCell::timerEvent(QTimerEvent*) {
-    favoriteTimer_.stop();
-    auto& lists = LQSongCollectService::globalService();
-    lists.setFavorite(!lists.isFavorite(favoriteSong_), {favoriteSong_});
-}
-
 void LQPlayListSongCell::setHighlighted(bool value) {
     if (value && !isHighlighted() && !song_.isLocal) // news come as a change of the favourites
         LQSongCollectService::globalService().getFavoriteForSong(song_.identifier(), [](bool) {});
@@ -109,8 +98,8 @@ void LQPlayListSongCell::viewDidChangeStyle() {
     artistNameLabel_->setHoverTextColor(style->CA0);
     songDurationLabel_->setFont(style->F12);
     songDurationLabel_->setTextColor(color(style->CB1));
-    moreBtn_->setRestingColor(color(quiet));
-    favoriteBtn_->setRestingColor(color(quiet));
+    moreBtn_->setRestingColor(color(restingColor));
+    favoriteBtn_->setRestingColor(color(restingColor));
     highlight_->setBackgroundColor(style->CL2);
     setBackgroundColor(row_ % 2 == 0 ? style->CC4 : QColor());
     showFavorite();

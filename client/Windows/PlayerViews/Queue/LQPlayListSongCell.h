@@ -3,8 +3,6 @@
 #include "PlayerViews/Song/LQSimpleSongVM.h"
 #include "Widgets/Section/LQTableViewCell.h"
 
-#include <QBasicTimer>
-
 class LQFavoriteButton;
 class LQLinkLabel;
 class LQToolbarButton;
@@ -17,6 +15,7 @@ class LQPlayListSongCell : public LQTableViewCell {
     Q_OBJECT
 public:
     static inline const QString identifier = QStringLiteral("play-list-cell");
+    static inline const QColor restingColor{0x7B878F}; // of the queue's buttons
 
     explicit LQPlayListSongCell(QWidget* parent = nullptr);
 
@@ -29,7 +28,6 @@ public:
 protected:
     void layoutSubviews() override;
     void contextMenuEvent(QContextMenuEvent* event) override;
-    void timerEvent(QTimerEvent* event) override;
 
 private:
     void showFavorite();
@@ -46,6 +44,4 @@ private:
     LQLabel* songDurationLabel_;
     LQFavoriteButton* favoriteBtn_;
     LQToolbarButton* moreBtn_;
-    QBasicTimer favoriteTimer_;
-    qint64 favoriteSong_ = 0; // clicked; the row may show another one since
 };

@@ -74,7 +74,7 @@ LQPlayListVC::LQPlayListVC(QWidget* parent)
       emptyLabel_(new LQSecondaryLabel(u"播放列表中还没有歌曲哦"_s, emptyContentView_)) {
     moreBtn_->setAccessibleName(u"更多"_s);
     moreBtn_->setToolTip(u"更多"_s);
-    moreBtn_->setRestingColor(QColor(0x7B878F));
+    moreBtn_->setRestingColor(LQPlayListSongCell::restingColor);
     connect(moreBtn_, &LQButton::clicked, this, &LQPlayListVC::showMoreAction);
     emptyLabel_->setAlignment(Qt::AlignCenter);
 

@@ -13,6 +13,7 @@
 using namespace Qt::StringLiterals;
 using service::GatewayAnswer;
 using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -162,6 +163,20 @@ TEST_F(FavoritesTest, ChangeAndTellOfIt) {
     gateway.answerNext(syncApi, news({}, 5, true));
     EXPECT_THAT(favorites(), ElementsAre(7, 5));
     EXPECT_FALSE(change(true, {}));
+}
+
+TEST_F(FavoritesTest, ABurstOfClicksTogglesEachSongOnce) {
+    signIn(u"9"_s, {7});
+    for (int i = 0; i < 3; ++i)
+        gateway.answerNext(syncApi, news({}, 5, true));
+    EXPECT_THAT(favorites(), ElementsAre(7));
+    QStringList toggled;
+    for (const qint64 song : {5, 5, 7, 5})
+        lists.toggleFavorite(song, true, [&toggled, song](bool isFavorite) {
+            toggled << u"%1 %2"_s.arg(song).arg(isFavorite);
+        });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return lists.isFavorite(5) && !lists.isFavorite(7); }));
+    EXPECT_THAT(toggled, UnorderedElementsAre(u"7 1"_s, u"5 0"_s));
 }
 
 TEST_F(FavoritesTest, SongListsComeFromTheService) {
