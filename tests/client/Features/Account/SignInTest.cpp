@@ -177,6 +177,8 @@ TEST_F(SignIn, KeepsNoPasswordAndTurnsNoPageBehindTheUsersBack) {
         }
         for (const LQInput* const input : window.findChildren<LQInput*>())
             EXPECT_EQ(input->text(), "typed") << "the window is only out of sight";
+        // Or else the next test hears of it.
+        EXPECT_TRUE(QTest::qWaitFor([&] { return callsOf(newCode) == 1; }));
         window.close();
         for (const LQInput* const input : window.findChildren<LQInput*>()) {
             const bool secret = input->type() == "password" || input->placeholder() == "短信验证码";
