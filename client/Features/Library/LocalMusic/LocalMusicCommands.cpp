@@ -23,6 +23,12 @@ LQLocalSongManager& manager() {
     return LQLocalSongManager::sharedInstance();
 }
 
+// What a page asks for and takes long with thousands of songs, in the page's order.
+platform::SerialQueue& queue() {
+    static platform::SerialQueue queue(u"com.pelora.client-localSongsQueue"_s);
+    return queue;
+}
+
 void importFile(const QVariantMap&) {
     const LQFilePanel panel{u"导入"_s, platform::paths::music(), LQLocalSongFileManager::allowedFileTypes(),
                             true};
@@ -37,12 +43,14 @@ void importFolder(const QVariantMap&) {
 }
 
 void remove(const QVariantMap& param) {
-    LQLocalSongManager::Songs songs;
-    for (const QString& id : param.value(u"ids"_s).toString().split(u','))
-        if (const auto song = manager().localSongByAudioId(id.toLongLong()))
-            songs << song;
-    if (!songs.isEmpty())
-        manager().deleteAudioWithSongs(songs);
+    queue().async([&manager = manager(), ids = param.value(u"ids"_s).toString().split(u',')] {
+        LQLocalSongManager::Songs songs;
+        for (const QString& id : ids)
+            if (const auto song = manager.localSongByAudioId(id.toLongLong()))
+                songs << song;
+        if (!songs.isEmpty())
+            manager.deleteAudioWithSongs(songs);
+    });
 }
 
 void reveal(const QVariantMap& param) {
@@ -88,8 +96,7 @@ QVariant downloaded(const QVariantMap&) {
 // Of thousands of songs the answer takes long to write and much memory.
 class ImportedCommand : public LQBaseHybridCommand {
     void exec(PontelWebView& view, const QVariantMap& param) override {
-        static platform::SerialQueue queue(u"com.pelora.client-localSongsQueue"_s); // in the page's order
-        queue.async([reply = numberedReply(view, param), key = param.value(u"groupKey"_s).toString()] {
+        queue().async([reply = numberedReply(view, param), key = param.value(u"groupKey"_s).toString()] {
             reply.responseSuccess(LQLocalMusic::localSongsGroupBy(key));
             constexpr qsizetype many = 2000; // an answer of about a megabyte, and ten times that to write it
             if (manager().localSongs().size() > many)

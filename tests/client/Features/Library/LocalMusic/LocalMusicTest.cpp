@@ -373,8 +373,9 @@ TEST_F(LocalMusicTest, DeletesByTheNumbersThatPagesKnow) {
         ids << QString::number(song->audioId);
     announced.clear();
     LQShell::sharedInstance().exec("lqhybrid://localMusic/delete", {{"ids", ids[0] + ",abc," + ids[2]}});
+    EXPECT_TRUE(announced.isEmpty()) << "thousands would hold up the window";
+    ASSERT_TRUE(QTest::qWaitFor([&] { return announced.size() == 1; }));
     EXPECT_EQ(files(), QStringList("b.mp3"));
-    ASSERT_EQ(announced.size(), 1);
     EXPECT_EQ(announced[0]["songs"].toList().size(), 2);
 }
 
