@@ -109,6 +109,21 @@ TEST_F(Site, showsAndPlaysWhatWasAskedForLast) {
     LQPlaylistManager::sharedInstance().activeList()->removeAllPlayItems();
 }
 
+TEST_F(Site, writesOnlyTheRowsNearby) {
+    open("purchased");
+    run("const script = document.createElement('script'); script.type = 'module'; script.textContent = `"
+        "import {show} from '../shared/dom.js'; import {songList} from '../shared/songs.js';"
+        "show(() => songList(Array.from({length: 5000}, (_, i) => ({songId: 1001 + i, songName: 'no. ' + "
+        "i}))))`;"
+        "document.head.append(script)");
+    ASSERT_TRUE(waitFor("document.querySelectorAll('.song').length == 5000"));
+    EXPECT_TRUE(run("document.querySelector('.name').textContent == 'no. 0'").toBool());
+    EXPECT_LT(run("document.querySelectorAll('.name').length").toInt(), 100);
+    run("document.querySelectorAll('.song')[4000].scrollIntoView()");
+    EXPECT_TRUE(waitFor(
+        "document.querySelectorAll('.song')[4000].querySelector('.name')?.textContent == 'no. 4000'"));
+}
+
 TEST_F(Site, playsWithOneClick) {
     tonvale::setMainThreadRunner(platform::runOnMainThread);
     const LQPlayerService& player = LQPlayerService::sharedInstance();
@@ -205,6 +220,13 @@ TEST_F(Site, listsPlaysAndDeletesSongsOfThisMachine) {
     EXPECT_TRUE(waitFor("document.querySelector('h2')?.textContent == 'Beta'"));
     EXPECT_TRUE(waitFor("document.activeElement == document.querySelectorAll('nav button')[1]"));
     EXPECT_TRUE(waitFor("document.querySelector('.song').dataset.playing == ''"));
+    run("window.beta = document.querySelector('h2')");
+    LQLocalSongManager::sharedInstance().importAudioFiles(
+        {QString::fromStdString(test::soundFile("four.mp3", "-metadata album=Alpha"))});
+    EXPECT_TRUE(waitFor("[...document.querySelectorAll('h2')].indexOf(beta) == 1")) << "albums stay, too";
+    run("document.querySelector('.song .actions').lastChild.click();"
+        "document.querySelector('.song .actions').lastChild.click()");
+    EXPECT_TRUE(waitFor("document.querySelector('h2') == beta"));
     run("window.heard = []; const fire = LqHybrid.fireEvent;"
         "LqHybrid.fireEvent = (name, event) => { heard.push(event); fire(name, event); }");
     run("const [, remove] = document.querySelectorAll('.song .actions button'); remove.click(); "

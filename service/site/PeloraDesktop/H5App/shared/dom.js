@@ -5,6 +5,11 @@ export function h(selector, properties = {}, ...children) {
     const [tag, ...classes] = selector.split(".");
     const element = document.createElement(tag);
     element.classList.add(...classes);
+    return fill(element, properties, ...children);
+}
+
+/** Gives an element that stands properties and children, as h() does. */
+export function fill(element, properties, ...children) {
     for (const [name, value] of Object.entries(properties)) {
         if (typeof value === "function")
             element.addEventListener(name, value);

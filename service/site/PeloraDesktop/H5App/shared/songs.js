@@ -1,5 +1,6 @@
 import {call, on, send} from "./bridge.js";
-import {h, icon, picture} from "./dom.js";
+import {fill, h, icon, picture} from "./dom.js";
+import {writeWhenNear} from "./rows.js";
 import {t} from "./texts.js";
 
 let playing = {}; // the song, as the client names it
@@ -10,8 +11,8 @@ const clock = milliseconds => {
     return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
 };
 
-function mark() {
-    for (const row of document.querySelectorAll("[data-song]")) {
+function mark(rows = document.querySelectorAll("[data-song]")) {
+    for (const row of rows) {
         // A song of this machine may also come from the network, and is then known by its other number.
         row.toggleAttribute("data-playing", row.dataset.audio && playing.audioId > 0
                                                 ? row.dataset.audio === String(playing.audioId)
@@ -95,22 +96,22 @@ function rowKey(event, playIt) {
 const link = (page, id, text) => id > 0 ? h("a", {href: `../${page}/index.html?id=${id}`}, text) : text ?? "";
 const favouriteButton = song => h("button.favourite", {click: () => toggleFavourite(song)}, icon("heart"));
 
-function row(song, songs, place, actions) {
-    return h("li.song", {"data-song": song.songId, "data-audio": song.audioId, tabindex: 0,
-                         dblclick: event => event.target.closest("button") || play(songs, song),
-                         keydown: event => rowKey(event, () => play(songs, song))},
-             h("span.place", {}, h("i", {}, String(place + 1)), h("span.bars", {}, h("b"), h("b"), h("b")),
-               h("button", {"aria-label": `${t("play")} ${song.songName}`, click: () => play(songs, song)},
-                 icon("play"))),
-             h("img", {src: picture(song.albumLogo, 40), alt: "", loading: "lazy"}),
-             h("span.name", {title: song.songName}, song.songName),
-             h("span.by", {}, link("artist-detail", song.artistId, song.artistName)),
-             h("span.on", {}, link("album-detail", song.albumId, song.albumName)),
-             actions(song),
-             h("time", {}, clock(song.length)));
+function fillRow(row, songs, place, actions) {
+    const song = songs[place];
+    return fill(row, {"data-song": song.songId, "data-audio": song.audioId, tabindex: 0,
+                      dblclick: event => event.target.closest("button") || play(songs, song),
+                      keydown: event => rowKey(event, () => play(songs, song))},
+                h("span.place", {}, h("i", {}, String(place + 1)), h("span.bars", {}, h("b"), h("b"), h("b")),
+                  h("button", {"aria-label": `${t("play")} ${song.songName}`, click: () => play(songs, song)},
+                    icon("play"))),
+                h("img", {src: picture(song.albumLogo, 40), alt: "", loading: "lazy"}),
+                h("span.name", {title: song.songName}, song.songName),
+                h("span.by", {}, link("artist-detail", song.artistId, song.artistName)),
+                h("span.on", {}, link("album-detail", song.albumId, song.albumName)),
+                actions(song),
+                h("time", {}, clock(song.length)));
 }
 
-const height = 52; // of a row, as the style sheet has it
 let soon;
 
 // Once the rows are in the page; all lists of a page together, since each asks for all rows.
@@ -119,30 +120,40 @@ function followSoon() {
     soon = setTimeout(follow);
 }
 
+const blankRows = songs => songs.map(() => h("li.song"));
+
 /** Songs in rows; a double click plays the list from there. */
 export function songList(songs, {compact = false, actions = favouriteButton} = {}) {
     followSoon();
-    const list = h("ol.songs");
-    // What is in sight comes first; of thousands the rest follows bit by bit.
-    const add = (from, count) => {
-        list.append(...songs.slice(from, from + count).map((song, i) => row(song, songs, from + i, actions)));
-        if (from + count < songs.length)
-            setTimeout(() => (from === 0 || list.isConnected) && add(from + count, 200), 10);
-        else if (from > 0)
-            mark();
-    };
-    add(0, Math.max(100, Math.ceil((scrollY + innerHeight) / height)));
+    const list = writeWhenNear(h("ol.songs", {}, blankRows(songs)),
+                               (row, place) => mark([fillRow(row, songs, place, actions)]));
     list.classList.toggle("compact", compact);
     return list;
 }
 
-/** Numbers the rows of a list anew after some have come or gone. */
-export const renumber = rows => rows.forEach((row, place) => row.querySelector(".place i").textContent = place + 1);
+// After some have come or gone.
+const renumber = list =>
+    [...list.children].forEach((row, place) => row.querySelector(".place i")?.replaceChildren(place + 1));
 
 /** Puts songs before all others of a list that stands, into its rows and into `songs`, which they play. */
-export function prepend(list, songs, added, actions) {
+export function prepend(list, songs, added) {
     songs.unshift(...added);
-    list.prepend(...added.map((song, i) => row(song, songs, i, actions)));
-    renumber([...list.children]);
-    followSoon();
+    list.prepend(...blankRows(added));
+    renumber(list);
+}
+
+/** Takes songs out in the same way. */
+export function takeOut(list, songs, isGone) {
+    const rows = [...list.children];
+    for (let place = rows.length - 1; place >= 0; --place) {
+        if (!isGone(songs[place]))
+            continue;
+        songs.splice(place, 1);
+        const row = rows[place];
+        if (row.contains(document.activeElement))
+            (row.nextElementSibling ?? row.previousElementSibling)?.focus();
+        row.remove();
+    }
+    if (songs.length < rows.length)
+        renumber(list);
 }
