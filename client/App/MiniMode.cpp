@@ -6,7 +6,12 @@
 #include <QScreen>
 
 MiniMode::MiniMode(QWidget& mainWindow, std::function<QWidget*()> makeMiniPlayer)
-    : mainWindow_(mainWindow), makeMiniPlayer_(std::move(makeMiniPlayer)) {}
+    : mainWindow_(mainWindow), makeMiniPlayer_(std::move(makeMiniPlayer)) {
+    LQWindow::afterLossOfScreen(this, [this] {
+        if (currentWindow().isVisible())
+            bringWithinReach(currentWindow());
+    });
+}
 
 MiniMode::~MiniMode() = default;
 

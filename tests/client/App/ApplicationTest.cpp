@@ -390,9 +390,15 @@ TEST_F(ApplicationTest, TheMiniWindowTakesTheMainOnesPlaceWhileThereIsASong) {
     app.showMainWindow(); // as a second start does
     EXPECT_TRUE(app.window().isVisible());
     EXPECT_FALSE(mini->isVisible());
+    const auto isOnScreen = [&] {
+        return app.window().screen()->geometry().contains(app.window().geometry());
+    };
     app.window().move(5000, 0); // on a screen that has gone
     app.showCurrentWindow();
-    EXPECT_TRUE(app.window().screen()->geometry().contains(app.window().geometry()));
+    EXPECT_TRUE(isOnScreen());
+    app.window().move(5000, 0);
+    emit qGuiApp->screenRemoved(app.window().screen());
+    until(isOnScreen);
 }
 
 TEST_F(ApplicationTest, FullScreenShowsThePlayerAndBringsTheWindowBack) {

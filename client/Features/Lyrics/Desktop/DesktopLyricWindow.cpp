@@ -7,6 +7,7 @@
 #include "View/LyricFont.h"
 #include "Widgets/Button/LQIconButton.h"
 #include "Widgets/Style/LQStyle.h"
+#include "Widgets/Window/LQWindow.h"
 #include "platform/ApplicationLifecycle.h"
 #include "platform/NotificationCenter.h"
 #include "platform/WindowEffects.h"
@@ -59,6 +60,10 @@ DesktopLyricWindow::DesktopLyricWindow()
         if (isVisible())
             storeFrame();
     });
+    LQWindow::afterLossOfScreen(this, [this] {
+        if (isVisible())
+            placeWithinReach(flipped(geometry()));
+    });
     applySettings();
     NotificationCenter::defaultCenter().addObserver(
         this, LQLyricStyleDidChangeNotification, [this](const auto&) {
@@ -87,13 +92,16 @@ QRectF DesktopLyricWindow::frameToAppearIn(const QWidget* mainWindow) const {
     return frame;
 }
 
-void DesktopLyricWindow::appear(const QWidget* mainWindow) {
-    postHidden(false);
+void DesktopLyricWindow::placeWithinReach(const QRectF& frame) {
     QList<QRectF> screens;
     for (const QScreen* const screen : QGuiApplication::screens())
         screens << flipped(screen->geometry());
-    setGeometry(flipped(DesktopLyricGeometry::visibleDesktopWindowFrame(frameToAppearIn(mainWindow), screens))
-                    .toRect());
+    setGeometry(flipped(DesktopLyricGeometry::visibleDesktopWindowFrame(frame, screens)).toRect());
+}
+
+void DesktopLyricWindow::appear(const QWidget* mainWindow) {
+    postHidden(false);
+    placeWithinReach(frameToAppearIn(mainWindow));
     show();
     raise();
 }

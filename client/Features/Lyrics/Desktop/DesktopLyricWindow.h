@@ -29,6 +29,7 @@ protected:
 
 private:
     QRectF frameToAppearIn(const QWidget* mainWindow) const;
+    void placeWithinReach(const QRectF& frame);
     void storeFrame() const;
     void applySettings();
     void setFontSize(int fontSize);

@@ -19,6 +19,7 @@ namespace {
 
 constexpr int shadowWidth = 24;
 constexpr auto dismissal = std::chrono::milliseconds(300);
+constexpr auto desktopMovesWindows = std::chrono::seconds(1);
 
 // Where the keyboard goes after a dialog. The desktop takes a moment to bring it
 // there; meanwhile the application has no active window.
@@ -49,6 +50,10 @@ LQWindow::LQWindow(Kind k)
     if (kind_ == Modal) {
         setWindowModality(Qt::ApplicationModal);
         LQSetAccessibleRole(this, QAccessible::Dialog);
+        afterLossOfScreen(this, [this] {
+            if (isVisible()) // and nothing else can be used
+                centerOn(previousKeyWindow_);
+        });
     }
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
         if (now && now->window() == this)
@@ -171,6 +176,11 @@ void LQWindow::centerOn(const QWidget* reference) {
     place.moveRight(std::min(place.right(), room.right()));
     place.moveBottom(std::min(place.bottom(), room.bottom()));
     move(std::max(place.left(), room.left()), std::max(place.top(), room.top()));
+}
+
+void LQWindow::afterLossOfScreen(const QObject* owner, const std::function<void()>& call) {
+    connect(qApp, &QGuiApplication::screenRemoved, owner,
+            [=] { QTimer::singleShot(desktopMovesWindows, owner, call); });
 }
 
 void LQWindow::show() {

@@ -62,6 +62,9 @@ public:
     // Centred in front of `reference`, or on the screen, and never beyond its edges.
     void centerOn(const QWidget* reference);
 
+    // Called when a screen has gone, once the desktop has had its time to move the windows that were on it.
+    static void afterLossOfScreen(const QObject* owner, const std::function<void()>& call);
+
     // What is left of a window whose corners are cut off, pixel by pixel.
     static QRegion roundedRegion(const QRect& rect, double radius);
 

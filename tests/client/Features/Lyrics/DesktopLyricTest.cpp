@@ -117,6 +117,9 @@ TEST_F(DesktopLyricTest, ComesAndGoesAndRemembersItsPlace) {
     LQGlobalConfiguration::setDesktopLyricFontSize(44); // while it is away
     LQLyric::showDesktopLyricWindow();
     EXPECT_EQ(shown->size(), windowSizeForFontSize(44));
+    shown->move(5000, 100); // on a screen that has gone
+    emit qGuiApp->screenRemoved(shown->screen());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shown->x() == 300; }));
     LQLyric::dismissDesktopLyricWindow();
 }
 

@@ -106,6 +106,16 @@ TEST_F(WindowTest, NewsRunTheirCloseActionOnceWhenClosed) {
     EXPECT_EQ(confirmed, 0);
 }
 
+TEST_F(WindowTest, ADialogComesBackFromAScreenThatHasGone) {
+    whenModal([&] {
+        modal()->move(5000, 0);
+        emit qGuiApp->screenRemoved(modal()->screen());
+        EXPECT_TRUE(QTest::qWaitFor([&] { return main_.geometry().intersects(modal()->geometry()); }));
+        modal()->close();
+    });
+    LQAlert::showTips("message", "title", "好", {});
+}
+
 TEST_F(WindowTest, ClosingAnInnerDialogLeavesTheOuterWaiting) {
     QStringList order;
     LQWindow outer(LQWindow::Modal);
