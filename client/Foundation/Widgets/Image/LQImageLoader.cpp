@@ -20,10 +20,10 @@ constexpr qint64 diskBytes = 256 * 1024 * 1024;
 constexpr int memoryKilobytes = 64 * 1024;
 
 constexpr qint64 mostBytes = 32 * 1024 * 1024;
-// In pixels. The largest place has 864 at 2x; bought music comes with 3000 and more.
-constexpr int mostSide = 1024;
 
-QImage decoded(QByteArray bytes) {
+} // namespace
+
+QImage LQImageLoader::decoded(QByteArray bytes) {
     QBuffer buffer(&bytes);
     QImageReader reader(&buffer);
     // A drawing may name files of this machine, which Qt would open: also those that never end.
@@ -37,8 +37,6 @@ QImage decoded(QByteArray bytes) {
         image.convertTo(QImage::Format_ARGB32_Premultiplied);
     return image;
 }
-
-} // namespace
 
 LQImageLoader& LQImageLoader::sharedInstance() {
     static auto* const loader = new LQImageLoader; // goes with the application object

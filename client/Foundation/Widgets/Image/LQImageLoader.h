@@ -20,6 +20,11 @@ public:
 
     static LQImageLoader& sharedInstance();
 
+    // In pixels. The largest place has 864 at 2x; bought music comes with 3000 and more.
+    static constexpr int mostSide = 1024;
+    // No larger than that, whatever the bytes hold; null when it is no picture. Any thread.
+    static QImage decoded(QByteArray bytes);
+
     // In memory already? Then there's nothing to wait for.
     QImage cachedImage(const QUrl& url) const;
     // One load for each owner: an earlier one is cancelled. The completion runs

@@ -4,9 +4,15 @@
 #include "Library/Files/ImageFolder.h"
 #include "Shell/HostedPages.h"
 #include "WebCache/LQWebPreloadService.h"
+#include "Widgets/Image/LQImageLoader.h"
+#include "platform/MainThread.h"
+#include "platform/SerialQueue.h"
 
+#include <QBuffer>
 #include <QFile>
+#include <QImageReader>
 #include <QMimeDatabase>
+#include <QPointer>
 #include <QSet>
 
 using namespace Qt::StringLiterals;
@@ -42,13 +48,33 @@ void servePackage(const platform::WebFileRequest& request) {
     });
 }
 
+// The page engine keeps pictures as large as they come: 20 covers of bought music took 500 MB.
+QByteArray forPages(QByteArray picture) {
+    QBuffer buffer(&picture);
+    const QImageReader reader(&buffer);
+    if (reader.format().startsWith("svg")) // it would be drawn to tell its size, with all files that it names
+        return picture;
+    const QSize size = reader.size();
+    QBuffer smaller;
+    if (std::max(size.width(), size.height()) > LQImageLoader::mostSide &&
+        LQImageLoader::decoded(picture).save(&smaller, reader.format()))
+        return smaller.data();
+    return picture;
+}
+
 void serveCover(const platform::WebFileRequest& request) {
     // Another site's page could learn from them which songs there are.
-    QFile file(HostedPages::isTrusted(request.initiator) ? ImageFolder::fileOf(request.url) : QString());
-    if (!file.fileName().isEmpty() && file.open(QFile::ReadOnly))
-        request.answer(file.readAll(), typeOf(file.fileName()));
-    else
-        request.redirect(LQServiceSettings::defaultPicture());
+    const QString path = HostedPages::isTrusted(request.initiator) ? ImageFolder::fileOf(request.url) : u""_s;
+    platform::runInBackground([request, path, job = QPointer(request.job)] {
+        QFile file(path);
+        const bool isThere = !path.isEmpty() && file.open(QFile::ReadOnly);
+        platform::runOnMainThread([=, content = isThere ? forPages(file.readAll()) : QByteArray()] {
+            if (job && isThere)
+                request.answer(content, typeOf(path));
+            else if (job)
+                request.redirect(LQServiceSettings::defaultPicture());
+        });
+    });
 }
 
 } // namespace

@@ -182,18 +182,23 @@ TEST_F(Containers, showsOnlyPicturesOfTheImageFolder) {
         ASSERT_TRUE(picture.save(place + "/a.png"));
     }
     QFile::link(folder + "2/a.png", folder + "/link.png");
+    QImage large(3000, 1500, QImage::Format_RGB32);
+    large.fill(Qt::red);
+    ASSERT_TRUE(large.save(folder + "/large.png", "JPEG"));
     open("plain");
     run("var size = {}; function show(name, url) { const i = new Image; i.onload = () => size[name] = "
         "i.width;"
         "i.onerror = () => size[name] = -1; i.src = url; }");
     const std::pair<QString, QString> pictures[] = {{"inside", folder + "/a.png"},
+                                                    {"large", folder + "/large.png"},
                                                     {"sibling", folder + "2/a.png"},
                                                     {"parent", folder + "/..%2Fimg2/a.png"},
                                                     {"link", folder + "/link.png"}};
     for (const auto& [name, path] : pictures)
         run("show('" + name + "', 'imgfile://" + path + "')");
-    ASSERT_TRUE(waitFor("Object.keys(size).length == 4"));
+    ASSERT_TRUE(waitFor("Object.keys(size).length == 5"));
     EXPECT_EQ(run("size.inside"), 3);
+    EXPECT_EQ(run("size.large"), 1024);
     EXPECT_TRUE(
         run("[size.sibling, size.parent, size.link].every(width => width > 3)").toBool()); // the default
 
