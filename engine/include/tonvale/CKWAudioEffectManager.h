@@ -23,7 +23,9 @@ public:
     virtual ~IKWAudioEffect() = default;
     virtual int32_t Enable() = 0;
     virtual int32_t Disable() = 0;
-    virtual int32_t Reset() = 0; // forgets the sound so far, keeps the parameters
+    // Forgets the sound so far, keeps the parameters. Before a song that follows the last
+    // one without a gap it does nothing: the sound goes on.
+    virtual int32_t Reset() = 0;
     // Reverb: parameter int32 0, value int16 preset 0..11. Equaliser: int32 2 and int32 band 0..9, value
     // int16 hundredths of a decibel. Bass, treble, virtualiser: int32 1, value int16 strength 0..1000. Else
     // -6.

@@ -30,6 +30,11 @@ int32_t AudioEffect::Reset() {
     return 0;
 }
 
+void AudioEffect::withdrawReset() {
+    std::lock_guard lock(mutex_);
+    cleared_ = false;
+}
+
 int32_t AudioEffect::SetParameters(const void* parameter, uint32_t parameterSize, const void* value,
                                    uint32_t valueSize) {
     if (!parameter || !value || (parameterSize != 4 && parameterSize != 8) || valueSize != 2)

@@ -19,6 +19,8 @@ public:
     int32_t SetParameters(const void* parameter, uint32_t parameterSize, const void* value,
                           uint32_t valueSize) final;
 
+    void withdrawReset(); // unless sound has come since
+
     // Would it change the sound?
     bool isAudible();
     // Samples in 16-bit units; blocks of any length, never two calls at a time.

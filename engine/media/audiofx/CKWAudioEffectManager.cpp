@@ -102,6 +102,11 @@ void EffectChain::restart() {
         effect->Reset();
 }
 
+void EffectChain::goOn() {
+    for (AudioEffect* effect : CKWAudioEffectManager::Instance().d->effects())
+        effect->withdrawReset();
+}
+
 void EffectChain::reportChange() {
     std::lock_guard lock(watches().mutex);
     for (const Watch* watch : watches().list)

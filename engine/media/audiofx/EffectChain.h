@@ -13,6 +13,7 @@ public:
     // Interleaved stereo, in place; one stream at a time.
     static void process(std::vector<int16_t>& samples, uint32_t sampleRate);
     static void restart(); // the next samples don't follow the last ones
+    static void goOn();    // they do: a reset by the client, not carried out yet, would click
 
     // Calls a function, on the client's thread, whenever an effect was switched or set.
     class Watch {

@@ -92,7 +92,7 @@ void AudioSink::close() {
     if (closed_)
         return;
     closed_ = true;
-    if (!done_) // else its end is being heard
+    if (!done_ || ring_.written() == 0) // else its end is being heard, and the next song may join it
         output_.run(false);
     output_.clear();
     room_.notify_all();

@@ -16,7 +16,10 @@ constexpr size_t stored = OutputRing::capacity + runUp;
 
 EffectStage::EffectStage(OutputRing& ring, uint32_t sampleRate)
     : ring_(ring), sampleRate_(sampleRate), original_(stored * 2) {
-    EffectChain::restart();
+    if (ring.followsSound())
+        EffectChain::goOn();
+    else
+        EffectChain::restart();
 }
 
 size_t EffectStage::take(const int16_t* samples, size_t frames) {

@@ -130,7 +130,8 @@ void OutputRing::replace(uint64_t start, const int16_t* samples, size_t frames) 
     }
 }
 
-void OutputRing::clear() {
+void OutputRing::clear(bool followsSound) {
+    followsSound_ = followsSound;
     written_ = 0;
     taken_ = 0;
     heard_ = 0;

@@ -32,6 +32,8 @@ public:
     uint64_t written() const { return written_.load(); }
     uint64_t taken() const { return taken_.load(); }
     uint64_t heard() const { return heard_.load(); }
+    // What is written first will be heard right behind the last song's end.
+    bool followsSound() const { return followsSound_.load(); }
     void endStream(); // nothing follows what was written
     bool readyToStart() const;
     void release(); // lets the output take samples; it holds itself again when they run out
@@ -57,10 +59,10 @@ public:
     // Other samples for the last `frames` written, the first of which was number
     // `start`. Those taken stay; a short blend leads over.
     void replace(uint64_t start, const int16_t* samples, size_t frames);
-    void clear();       // forgets everything; held afterwards
-    void fadeIn();      // with the next read()
-    void reportLost();  // the device is gone
-    void reportFound(); // or another has taken its place
+    void clear(bool followsSound = false); // forgets everything; held afterwards
+    void fadeIn();                         // with the next read()
+    void reportLost();                     // the device is gone
+    void reportFound();                    // or another has taken its place
 
 private:
     // Over some frames from one gain to another, which then stays.
@@ -78,6 +80,7 @@ private:
     std::atomic<uint64_t> written_ = 0;
     std::atomic<uint64_t> taken_ = 0;
     std::atomic<uint64_t> heard_ = 0;
+    std::atomic<bool> followsSound_ = false;
     std::atomic<bool> held_ = true;
     std::atomic<bool> ended_ = false;
     std::atomic<bool> playedOut_ = false;

@@ -62,10 +62,12 @@ public:
         {
             MainloopLock lock(loop_);
             ring_ = &ring;
-            ring.clear();
+            const bool isSame = isReady_ && rate_ == sampleRate;
+            // Still running, the last song has come to its end by itself.
+            ring.clear(isSame && running_ && !isCorked_ && unheardFrames() > 0);
             running_ = false;
             sound_ = 0;
-            if (isReady_ && rate_ == sampleRate)
+            if (isSame)
                 return 0;
             retireStream();
             rate_ = sampleRate;

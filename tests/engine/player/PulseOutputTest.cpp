@@ -2,6 +2,7 @@
 #include "Player.h"
 #include "Recorder.h"
 #include "SampleFiles.h"
+#include "tonvale/CKWAudioEffectManager.h"
 
 #include <algorithm>
 #include <atomic>
@@ -57,6 +58,110 @@ TEST(PulseOutput, TheServerPlaysExactlyTheSongs) {
         << "differs at frame " << one - played.begin();
 }
 
+int largestStep(const std::vector<Frame>& frames) {
+    int largest = 0;
+    for (size_t i = 1; i < frames.size(); ++i)
+        largest = std::max(largest, std::abs(frames[i][0] - frames[i - 1][0]));
+    return largest;
+}
+
+// With effects switched on; off again at the end.
+class PulseOutputEffects : public testing::Test {
+protected:
+    ~PulseOutputEffects() override {
+        for (const Setting& setting : settings_) {
+            setting.effect.Disable();
+            setting.setTo(0);
+        }
+    }
+
+    void use(const EffectUuid& id, std::vector<int32_t> parameter, int16_t value) {
+        auto& effect = *CKWAudioEffectManager::Instance().QueryAudioEffect(id);
+        settings_.push_back({effect, std::move(parameter)});
+        settings_.back().setTo(value);
+        effect.Enable();
+    }
+
+    // As the client does it.
+    void play(const std::string& song) {
+        for (const Setting& setting : settings_)
+            setting.effect.Reset();
+        ASSERT_TRUE(listener_->prepare(song));
+        listener_->player->start();
+        ASSERT_TRUE(listener_->waitFor(player_message::playing));
+    }
+
+    const std::shared_ptr<test::Listener> listener_ = test::Listener::make(makePulseOutput);
+
+private:
+    struct Setting {
+        IKWAudioEffect& effect;
+        std::vector<int32_t> parameter;
+        void setTo(int16_t value) const {
+            effect.SetParameters(parameter.data(), uint32_t(parameter.size() * 4), &value, sizeof value);
+        }
+    };
+    std::vector<Setting> settings_;
+};
+
+TEST_F(PulseOutputEffects, GoOnWithTheMusicFromSongToSong) {
+    use(REVERB_AUX_UUID_, {0}, 2);
+    use(EQUALIZER_UUID_, {2, 1}, 600);
+    use(BASSBOOST_UUID_, {1}, 500);
+    use(TREBLEBOOST_UUID_, {1}, 1000);
+    use(VIRTUALIZER_UUID_, {1}, 1000);
+    // One tone, cut at the height of a wave.
+    const std::string wave = "-af 'aeval=0.1*cos(2*PI*50*t)*clip(";
+    const std::string end = "\\,0\\,1):c=same'";
+    const std::string songs[] = {test::soundFile("rises.wav", wave + "4*t-0.8" + end, 0.82),
+                                 test::soundFile("falls.wav", wave + "2-4*t" + end, 0.82)};
+    constexpr int smooth = 200; // the tone's own is 40, that of filters that start anew thousands
+    int step = smooth;
+    for (int tries = 0; tries < 4 && step >= smooth; ++tries) { // a busy machine may leave a gap
+        Recorder recorder;
+        for (const std::string& song : songs) {
+            play(song);
+            ASSERT_TRUE(listener_->waitFor(player_message::completed));
+        }
+        step = largestStep(recorder.finish());
+    }
+    EXPECT_GT(step, 20);
+    EXPECT_LT(step, smooth);
+}
+
+TEST_F(PulseOutputEffects, LeaveNoEchoWhenTheMusicWasBrokenOff) {
+    use(REVERB_AUX_UUID_, {0}, 5); // echoes for seconds
+    const std::string loud = test::soundFile("second.wav", "", 1);
+    const std::string silent = test::soundFile("silent.wav", "-af volume=0", 2);
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"another song chosen", [] {}},
+        {"sought to its end",
+         [&] {
+             listener_->player->setPosition({1000});
+             EXPECT_TRUE(listener_->waitFor(player_message::completed));
+         }},
+        {"played out some time ago",
+         [&] {
+             EXPECT_TRUE(listener_->waitFor(player_message::completed));
+             listener_->runFor(200ms);
+         }},
+    };
+    for (const auto& [name, leave] : ways) {
+        SCOPED_TRACE(name);
+        play(loud);
+        listener_->runFor(100ms);
+        leave();
+        play(silent);
+        listener_->runFor(200ms); // the last song's end is heard
+        Recorder recorder;
+        listener_->runFor(300ms);
+        auto played = recorder.finish();
+        EXPECT_GT(played.size(), 4410u);
+        dropSilence(played);
+        EXPECT_EQ(played.size(), 0u);
+    }
+}
+
 TEST(PulseOutput, SeekingPausingAndChangingTheSongDoNotClick) {
     const auto listener = test::Listener::make(makePulseOutput);
     // Silence first, as above.
@@ -76,12 +181,9 @@ TEST(PulseOutput, SeekingPausingAndChangingTheSongDoNotClick) {
     listener->player->start();
     listener->runFor(800ms);
     listener->player->pause(0);
-    const auto played = recorder.finish();
-    int largestStep = 0;
-    for (size_t i = 1; i < played.size(); ++i)
-        largestStep = std::max(largestStep, std::abs(played[i][0] - played[i - 1][0]));
-    EXPECT_GT(largestStep, 100);
-    EXPECT_LT(largestStep, 300); // the tone's own is 140, that of a broken wave thousands
+    const int step = largestStep(recorder.finish());
+    EXPECT_GT(step, 100);
+    EXPECT_LT(step, 300); // the tone's own is 140, that of a broken wave thousands
 }
 
 TEST(PulseOutput, TheSoundDiesAwayWhenTheClientQuits) {
