@@ -71,7 +71,8 @@ Earlier songsIn(UlvoDB& database) {
     return songs;
 }
 
-// The completion isn't called when a song had to stay, on a full disk: the next start takes it.
+// When a song has to stay, on a full disk, the next start takes it, and only then what follows:
+// songs without a number keep their files, and would come back after the listener removed them.
 void migrateLocalSongs(UlvoDB database, const std::function<void()>& completion) {
     const auto count = std::make_shared<int>(0);
     const auto isSongLeft = std::make_shared<bool>(false);
@@ -89,7 +90,8 @@ void migrateLocalSongs(UlvoDB database, const std::function<void()>& completion)
         },
         [count, isSongLeft, completion, files = songs.files] {
             LQStatistics::commitEvent(u"migrate-localmusic"_s, {{u"count"_s, *count}});
-            LQLocalSongManager::sharedInstance().scanDiskRecovery(files, *isSongLeft ? nullptr : completion);
+            if (!*isSongLeft)
+                LQLocalSongManager::sharedInstance().scanDiskRecovery(files, completion);
         });
 }
 
@@ -111,11 +113,14 @@ void LQMigration::importPlayQueue(const Songs& songs, qsizetype index,
 }
 
 void LQMigration::migrate(const QueueImport& importQueue) {
-    const QString done = u"migrated"_s;
-    if (platform::UserDefaults::standard().value(done).toBool())
+    const QString done = u"migrated"_s, queueDone = u"migrated.queue"_s;
+    auto& defaults = platform::UserDefaults::standard();
+    if (defaults.value(done).toBool())
         return;
     UlvoDB database = earlierDatabase();
-    migratePlaylist(database, importQueue);
+    if (!defaults.value(queueDone).toBool()) // or a queue that the listener has emptied would fill again
+        migratePlaylist(database, importQueue);
+    defaults.setValue(queueDone, true);
     platform::runInBackground([database, done] {
         migrateLocalSongs(database, [done] { platform::UserDefaults::standard().setValue(done, true); });
     });

@@ -105,35 +105,48 @@ TEST(MigrationTest, TakesOverWhatAnEarlierClientPlayedAndDownloaded) {
 }
 
 TEST(MigrationTest, WhatAFullDiskHasNoRoomForComesWithTheNextStart) {
-    const QString music = LQLocalSongFileManager::musicDirectory(), path = music + "/downloads/long.wav";
+    const QString music = LQLocalSongFileManager::musicDirectory(), path = music + "/downloads/long.wav",
+                  unnumbered = music + "/downloads/short.mp3";
     QDir().mkpath(music + "/downloads");
     ASSERT_TRUE(QFile::copy(QString::fromStdString(test::soundFile("long.wav", "", 5)), path));
+    ASSERT_TRUE(QFile::copy(QString::fromStdString(test::soundFile("short.mp3", "", 1)), unnumbered));
     QDir().mkpath(music + "/system");
     UlvoDB db(music + "/system/pl_data.db", 1);
     ASSERT_FALSE(db.execBatchUpdate("drop table if exists local_music;"
-                                    "create table local_music(songDetail text, localPath text)")
+                                    "create table local_music(songDetail text, localPath text);"
+                                    "drop table if exists global_config;"
+                                    "create table global_config(key text, value text)")
                      .error);
-    ASSERT_FALSE(db.execUpdate("insert into local_music values(?, ?)", {record(8), path}).error);
-    platform::UserDefaults::standard().remove("migrated");
+    for (const auto& [song, file] : {std::pair(record(8), path), {R"({"songName": "Song"})", unnumbered}})
+        ASSERT_FALSE(db.execUpdate("insert into local_music values(?, ?)", {song, file}).error);
+    ASSERT_FALSE(db.execUpdate("insert into global_config values('PLAY_QUEUE_SNAPSHOT', ?)",
+                               {QString(R"({"songInfoCache": [["1", %1]]})").arg(record(1))})
+                     .error);
+    auto& defaults = platform::UserDefaults::standard();
+    for (const char* const mark : {"migrated", "migrated.queue"})
+        defaults.remove(mark);
+    int queues = 0;
     rlimit before{};
     getrlimit(RLIMIT_FSIZE, &before);
     signal(SIGXFSZ, SIG_IGN);
     for (const rlim_t room : {rlim_t(400'000), before.rlim_cur}) {
         const rlimit limit{room, before.rlim_max};
         setrlimit(RLIMIT_FSIZE, &limit);
+        const bool hadRoom = room == before.rlim_cur;
         QObject observer;
         int announcements = 0; // of the downloads, and of what else was found
         platform::NotificationCenter::defaultCenter().addObserver(
             &observer, LQLocalMusicAudioCountChangedNotification, [&](auto&) { ++announcements; });
-        LQMigration::migrate({});
-        EXPECT_TRUE(QTest::qWaitFor([&] { return announcements == 2; }, 10'000));
-        bool hasEnded = false; // and what follows the second
+        LQMigration::migrate([&](const auto&...) { ++queues; });
+        EXPECT_TRUE(QTest::qWaitFor([&] { return announcements == 1 + hadRoom; }, 10'000));
+        bool hasEnded = false; // and what follows the last
         LQLocalSongManager::sharedInstance().scanDiskRecovery({}, [&] { hasEnded = true; });
         EXPECT_TRUE(QTest::qWaitFor([&] { return hasEnded; }, 10'000));
-        const bool hadRoom = room == before.rlim_cur;
         EXPECT_EQ(LQLocalMusic::isLocalSongBySongId(8), hadRoom);
         EXPECT_EQ(QFile::exists(path), !hadRoom);
-        EXPECT_EQ(platform::UserDefaults::standard().value("migrated").toBool(), hadRoom);
+        EXPECT_EQ(QFile::exists(music + "/short.mp3"), hadRoom) << "once, when all others are here";
+        EXPECT_EQ(defaults.value("migrated").toBool(), hadRoom);
+        EXPECT_EQ(queues, 1);
     }
 }
 
