@@ -67,9 +67,13 @@ void LQAudioPlaylist::setIndex(qint64 index) {
 
 void LQAudioPlaylist::shuffle() {
     shuffledItem_ = shuffleItems(playItems_, random_);
-    // The round begins with what plays, so that what keepOrder() adds still belongs to it.
-    if (const qsizetype playing = shuffledItem_.indexOf(playItems_.value(index_)); playing > 0)
-        std::ranges::rotate(shuffledItem_, shuffledItem_.begin() + playing);
+    beginRoundWith(playItems_.value(index_));
+}
+
+// So that what keepOrder() adds later still belongs to the round.
+void LQAudioPlaylist::beginRoundWith(const PlayItemPtr& item) {
+    if (const qsizetype place = shuffledItem_.indexOf(item); place > 0)
+        std::ranges::rotate(shuffledItem_, shuffledItem_.begin() + place);
 }
 
 // What has been heard doesn't come again before the rest, and what follows next still does.
@@ -161,8 +165,11 @@ void LQAudioPlaylist::movePlayItemFromPositon(qint64 from, qint64 to) {
 }
 
 void LQAudioPlaylist::moveToPosition(qint64 position) {
-    if (position >= 0 && position < playItems_.size())
-        setIndex(position);
+    if (position < 0 || position >= playItems_.size())
+        return;
+    if (playMode_ == Random && (index_ == notFound || playItems_[index_] == shuffledItem_.front()))
+        beginRoundWith(playItems_[position]); // which has got no further than its first item
+    setIndex(position);
 }
 
 PlayItemPtr LQAudioPlaylist::neighbour(int direction) {

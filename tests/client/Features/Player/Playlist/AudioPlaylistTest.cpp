@@ -173,3 +173,20 @@ TEST(AudioPlaylistTest, InRandomOrderEverySongPlaysOnceAndWhatWasPutNextFirst) {
     EXPECT_TRUE(played.startsWith("XY")) << played.toStdString();
     EXPECT_EQ(QSet<QChar>(played.begin(), played.end()).size(), 10);
 }
+
+TEST(AudioPlaylistTest, InRandomOrderTheRoundBeginsWithTheChosenSong) {
+    ListOf list("");
+    list.setRandom([] { return 0; });
+    list.setPlayMode(LQAudioPlaylist::Random);
+    list.appendPlayItems(itemsOf("ABCDEFGH"));
+    EXPECT_NE(list.current(), "D"); // which is how far a queue is when a song of it is chosen
+    list.moveToPosition(3);
+    QString heard = list.current();
+    for (int i = 0; i < 10; ++i) {
+        if (i == 6)
+            list.appendPlayItems(itemsOf("XYZ"));
+        list.moveNext();
+        heard += list.current();
+    }
+    EXPECT_EQ(QSet<QChar>(heard.begin(), heard.end()).size(), 11) << heard.toStdString();
+}
