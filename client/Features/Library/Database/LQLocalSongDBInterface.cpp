@@ -133,6 +133,13 @@ bool LQLocalSongDBInterface::addDownloadSong(LQLocalSong& song) {
            forget(song);
 }
 
+bool LQLocalSongDBInterface::setImportSongLength(const LQLocalSong& song, quint64 seconds) {
+    return !musicDatabase()
+                .execUpdate(u"update import_songs set length = ? where audio_id = ?"_s,
+                            {seconds, song.audioId})
+                .error;
+}
+
 bool LQLocalSongDBInterface::deleteLocalSong(const LQLocalSong& song) {
     return allOrNothing([&] {
         const Kind& kind = kindOf(song);

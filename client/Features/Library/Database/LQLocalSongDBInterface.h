@@ -15,6 +15,7 @@ Songs queryLocalSongs(); // the newest first
 // Many at once are stored several times faster. Answers those that are.
 Songs addImportSongs(const Songs& songs);
 [[nodiscard]] bool addDownloadSong(LQLocalSong& song);
+[[nodiscard]] bool setImportSongLength(const LQLocalSong& song, quint64 seconds);
 [[nodiscard]] bool deleteLocalSong(const LQLocalSong& song);
 
 } // namespace LQLocalSongDBInterface

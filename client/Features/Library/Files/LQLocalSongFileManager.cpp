@@ -70,11 +70,14 @@ QByteArray LQLocalSongFileManager::readAudioFile(const QString& path, LQLocalSon
     song.artistName = song.singers = or_(tags.texts.artist, u"未知艺人"_s);
     song.albumName = or_(tags.texts.album, u"未知专辑"_s);
     song.length = tags.length();
-    if (song.length == 0) { // bare AAC and AMR have nothing that tells it
-        const auto [value, timescale] = tonvale::soundLength(QFile::encodeName(path).toStdString());
-        song.length = quint64(value / timescale);
-    }
+    if (song.length == 0)
+        song.length = countedLength(path);
     return tags.picture();
+}
+
+quint64 LQLocalSongFileManager::countedLength(const QString& path) {
+    const auto [value, timescale] = tonvale::soundLength(QFile::encodeName(path).toStdString());
+    return quint64(value / timescale);
 }
 
 LQLocalSongFileManager::Place LQLocalSongFileManager::placeFor(const QString& source,

@@ -19,6 +19,9 @@ QStringList audioFilesIn(const QString& folder, bool recursive = false);
 // Fills in the song, with names for what the file doesn't tell. Answers the cover within the file.
 QByteArray readAudioFile(const QString& path, LQLocalSong& song);
 
+// In seconds, for bare AAC and AMR, which have nothing that tells it: the engine counts their frames.
+quint64 countedLength(const QString& path);
+
 // A file's place in the music folder. A name that another recording has gets a number:
 // "01 (1).mp3".
 struct Place {

@@ -125,6 +125,7 @@ void LQLocalSongManager::setup() {
     recoveryQueue_.async([this] {
         if (LQDBManager::sharedInstance().repair())
             reload();
+        repairLengths();
     });
     if (!platform::UserDefaults::standard().value(iconsRepaired).toBool())
         recoveryQueue_.async([this] { repairIcons(); });
@@ -429,4 +430,17 @@ void LQLocalSongManager::repairIcons() {
     }
     if (!isEnding_) // else some may still wait
         platform::UserDefaults::standard().setValue(iconsRepaired, true);
+}
+
+// Bare AAC and AMR that were imported before their frames were counted.
+void LQLocalSongManager::repairLengths() {
+    for (const Song& song : localSongs()) {
+        if (isEnding_)
+            return;
+        if (song->songId > 0 || song->length > 0)
+            continue;
+        const quint64 length = LQLocalSongFileManager::countedLength(song->path);
+        if (length > 0 && LQLocalSongDBInterface::setImportSongLength(*song, length))
+            platform::runOnMainThread([song, length] { song->length = length; });
+    }
 }

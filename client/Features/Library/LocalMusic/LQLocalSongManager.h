@@ -76,6 +76,7 @@ private:
                                 const std::function<void(const QString& path)>& begin);
     Imported addDownload(const LQSong& song, const QString& sourcePath);
     void repairIcons();
+    void repairLengths();
 
     mutable std::mutex mutex_;           // of these two:
     std::shared_ptr<const Index> index_; // replaced as a whole

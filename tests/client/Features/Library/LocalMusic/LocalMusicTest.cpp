@@ -1,4 +1,5 @@
 #include "Library/Database/LQDBManager.h"
+#include "Library/Database/LQLocalSongDBInterface.h"
 #include "Library/Files/FileIcon.h"
 #include "Library/Files/ImageFolder.h"
 #include "Library/Files/LQAudioTagUtil.h"
@@ -142,6 +143,13 @@ TEST_F(LocalMusicTest, KnowsTheLengthOfSongsWithoutTags) {
     const auto songs = import({place(sound("long.aac", 5, "-c:a aac"), "a.aac")}).songs;
     ASSERT_EQ(songs.size(), 1);
     EXPECT_EQ(songs[0]->length, 5u);
+
+    // One that came in without it learns it with the next start.
+    ASSERT_TRUE(LQLocalSongDBInterface::setImportSongLength(*songs[0], 0));
+    songs[0]->length = 0;
+    manager.setup();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return songs[0]->length == 5; }, 10'000));
+    EXPECT_EQ(LQLocalSongDBInterface::queryLocalSongs()[0]->length, 5u);
 }
 
 TEST_F(LocalMusicTest, AFullDiskLeavesNeitherRowNorFile) {
