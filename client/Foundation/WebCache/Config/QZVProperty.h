@@ -9,7 +9,7 @@
 // Records as JSON and back. A record lists its properties once, in
 // `properties()`; numbers and records are always written, texts and collections of
 // them when there are any, and flags are the numbers 0 and 1. Of a document, what is
-// missing or of another kind leaves the property as it was.
+// missing or of another kind leaves the property as it was; only a record becomes a new one.
 template <class Record>
 struct QZVProperty {
     const char* name;                        // "a.b": b in the object a
