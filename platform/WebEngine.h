@@ -9,6 +9,7 @@
 
 class QNetworkCookie;
 class QObject;
+class QPoint;
 class QWidget;
 
 // The engine that shows hosted pages. It is larger than all the rest of the
@@ -52,6 +53,11 @@ struct WebScript {
     bool inFrames = true;
 };
 
+// A text field of a page, and what its edit menu can do.
+struct WebTextField {
+    bool canUndo, canRedo, hasSelection, canCopy, hasText;
+};
+
 // What a page wants to know or to do. The calls come from within the engine.
 class WebPageDelegate {
 public:
@@ -65,6 +71,8 @@ public:
     virtual void consoleMessage(const QString& message, int line, const QString& source) = 0;
     virtual void alertRequested(const QString& message) = 0;
     virtual QStringList chooseFiles() = 0;
+    // By a right click; from the event loop, so a menu may run within the call.
+    virtual void editMenuRequested(const WebTextField& field, const QPoint& globalPosition) = 0;
     virtual void loadChanged(Loading state) = 0;
     virtual void progressed(int percent) = 0;
 };
@@ -85,6 +93,14 @@ public:
     // `completion` may be empty.
     virtual void run(const QString& script, const std::function<void(const QVariant&)>& completion) = 0;
     virtual void setBackgroundColor(const QColor& color) = 0;
+    // In the text field that has the keyboard.
+    virtual void undo() = 0;
+    virtual void redo() = 0;
+    virtual void cut() = 0;
+    virtual void copy() = 0;
+    virtual void paste() = 0;
+    virtual void removeSelection() = 0;
+    virtual void selectAll() = 0;
 };
 
 class WebEngine {

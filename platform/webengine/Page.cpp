@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <QTimer>
+#include <QWebEngineContextMenuRequest>
 #include <QWebEngineLoadingInfo>
 #include <QWebEngineNewWindowRequest>
 #include <QWebEngineSettings>
@@ -93,6 +94,25 @@ bool QuietPage::javaScriptConfirm(const QUrl&, const QString& message) {
 Page::Page(QWebEngineProfile& profile, platform::WebPageDelegate& delegate, QWidget* parent)
     : profile_(profile), delegate_(delegate), view_(new QWebEngineView(parent)) {
     makePage();
+    view_->setContextMenuPolicy(Qt::CustomContextMenu);
+    QObject::connect(view_, &QWidget::customContextMenuRequested, view_,
+                     [this](const QPoint& place) { openEditMenu(place); });
+}
+
+// Only text fields have a menu.
+void Page::openEditMenu(const QPoint& place) {
+    const QWebEngineContextMenuRequest* const request = view_->lastContextMenuRequest();
+    if (!request || !request->isContentEditable())
+        return;
+    const auto can = request->editFlags();
+    const platform::WebTextField field{can.testFlag(QWebEngineContextMenuRequest::CanUndo),
+                                       can.testFlag(QWebEngineContextMenuRequest::CanRedo),
+                                       can.testFlag(QWebEngineContextMenuRequest::CanDelete),
+                                       can.testFlag(QWebEngineContextMenuRequest::CanCopy),
+                                       can.testFlag(QWebEngineContextMenuRequest::CanSelectAll)};
+    QTimer::singleShot(0, view_, [this, field, place = view_->mapToGlobal(place)] {
+        delegate_.editMenuRequested(field, place);
+    });
 }
 
 void Page::makePage() {

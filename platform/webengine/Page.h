@@ -37,9 +37,17 @@ public:
     bool isLoading() const override { return page_->isLoading(); }
     void run(const QString& script, const std::function<void(const QVariant&)>& completion) override;
     void setBackgroundColor(const QColor& color) override { page_->setBackgroundColor(color); }
+    void undo() override { page_->triggerAction(QWebEnginePage::Undo); }
+    void redo() override { page_->triggerAction(QWebEnginePage::Redo); }
+    void cut() override { page_->triggerAction(QWebEnginePage::Cut); }
+    void copy() override { page_->triggerAction(QWebEnginePage::Copy); }
+    void paste() override { page_->triggerAction(QWebEnginePage::Paste); }
+    void removeSelection() override { run(QStringLiteral("document.execCommand('delete')"), {}); }
+    void selectAll() override { page_->triggerAction(QWebEnginePage::SelectAll); }
 
 private:
     void makePage();
+    void openEditMenu(const QPoint& place);
     void replaceDeadPage();
 
     QWebEngineProfile& profile_;

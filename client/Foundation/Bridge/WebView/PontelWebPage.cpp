@@ -5,6 +5,7 @@
 #include "Shell/HostedPages.h"
 #include "Shell/LQCommandURL.h"
 #include "Widgets/FilePanel/LQFilePanel.h"
+#include "Widgets/Text/EditMenu.h"
 #include "platform/MainThread.h"
 
 #include <QFile>
@@ -189,4 +190,8 @@ QStringList PontelWebPage::chooseFiles() {
                        QStandardPaths::writableLocation(QStandardPaths::PicturesLocation),
                        {u"jpeg"_s, u"jpg"_s, u"png"_s, u"gif"_s}}
         .choose();
+}
+
+void PontelWebPage::editMenuRequested(const platform::WebTextField& field, const QPoint& globalPosition) {
+    EditMenu::exec(*page_, field, globalPosition);
 }

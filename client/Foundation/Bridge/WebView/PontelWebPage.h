@@ -51,6 +51,7 @@ private:
     void consoleMessage(const QString& message, int line, const QString& source) override;
     void alertRequested(const QString& message) override;
     QStringList chooseFiles() override;
+    void editMenuRequested(const platform::WebTextField& field, const QPoint& globalPosition) override;
     void loadChanged(Loading state) override;
     void progressed(int percent) override { emit loadProgressed(percent / 100.0); }
 

@@ -20,7 +20,6 @@ PontelWebView::PontelWebView(platform::WebEngine& engine, PontelWebViewDelegate&
     };
     QWidget* const view = &providerWebView();
     view->setAcceptDrops(false); // files are for the window
-    view->setContextMenuPolicy(Qt::NoContextMenu);
     auto* const layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(view);

@@ -6,6 +6,7 @@
 #include <QGuiApplication>
 #include <QLineEdit>
 #include <QMimeData>
+#include <QPointer>
 #include <QTextEdit>
 
 using namespace Qt::StringLiterals;
@@ -17,7 +18,8 @@ struct State {
 };
 
 template <class Field>
-void execFor(Field& field, const QPoint& place, const State& can, const std::function<void()>& remove) {
+void execFor(Field& field, QWidget& widget, const QPoint& place, const State& can,
+             const std::function<void()>& remove) {
     const bool canPaste = can.canEdit && QGuiApplication::clipboard()->mimeData()->hasText();
     const struct {
         QString title;
@@ -35,25 +37,26 @@ void execFor(Field& field, const QPoint& place, const State& can, const std::fun
         {},
         {u"全选"_s, QKeySequence::SelectAll, can.hasText, [&] { field.selectAll(); }},
     };
-    LQMenu menu(&field);
+    const QPointer menu(new LQMenu(&widget)); // ends earlier when the field does
     for (const auto& item : items) {
         if (item.title.isNull()) {
-            menu.addSeparator();
+            menu->addSeparator();
             continue;
         }
-        auto* const action = LQSystemMenuView::itemWithTitle(item.title, {}, &menu, item.run);
+        auto* const action = LQSystemMenuView::itemWithTitle(item.title, {}, menu, item.run);
         static_cast<LQSystemMenuView*>(action->defaultWidget())->setKeys(item.keys);
         action->setEnabled(item.isEnabled);
-        menu.addAction(action);
+        menu->addAction(action);
     }
-    menu.exec(place);
+    menu->exec(place);
+    delete menu;
 }
 
 } // namespace
 
 void EditMenu::exec(QLineEdit& field, const QPoint& place) {
     const bool hasSelection = field.hasSelectedText();
-    execFor(field, place,
+    execFor(field, field, place,
             {!field.isReadOnly(), field.isUndoAvailable(), field.isRedoAvailable(), hasSelection,
              hasSelection && field.echoMode() == QLineEdit::Normal, !field.text().isEmpty()},
             [&] { field.del(); });
@@ -62,8 +65,14 @@ void EditMenu::exec(QLineEdit& field, const QPoint& place) {
 void EditMenu::exec(QTextEdit& field, const QPoint& place) {
     const QTextDocument& text = *field.document();
     const bool hasSelection = field.textCursor().hasSelection();
-    execFor(field, place,
+    execFor(field, field, place,
             {!field.isReadOnly(), text.isUndoAvailable(), text.isRedoAvailable(), hasSelection, hasSelection,
              !text.isEmpty()},
             [&] { field.textCursor().removeSelectedText(); });
+}
+
+void EditMenu::exec(platform::WebPage& page, const platform::WebTextField& field, const QPoint& place) {
+    execFor(page, page.view(), place,
+            {true, field.canUndo, field.canRedo, field.hasSelection, field.canCopy, field.hasText},
+            [&] { page.removeSelection(); });
 }

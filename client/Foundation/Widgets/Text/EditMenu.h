@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/WebEngine.h"
+
 class QLineEdit;
 class QPoint;
 class QTextEdit;
@@ -9,5 +11,6 @@ namespace EditMenu {
 
 void exec(QLineEdit& field, const QPoint& globalPosition);
 void exec(QTextEdit& field, const QPoint& globalPosition);
+void exec(platform::WebPage& page, const platform::WebTextField& field, const QPoint& globalPosition);
 
 } // namespace EditMenu

@@ -1,6 +1,9 @@
 #include "Desktop/HotKeys/MenuItem.h"
 #include "PagesFixture.h"
 
+#include <QApplication>
+#include <QClipboard>
+#include <QMenu>
 #include <QTest>
 
 class Keys : public PagesFixture {};
@@ -55,4 +58,45 @@ TEST_F(Keys, thatAPageUsesDoNothingElse) {
         pressSpace();
         return plays > played + 1;
     }));
+}
+
+// Whoever has no hand at the keys can paste, too. Elsewhere a right click is the page's own.
+TEST_F(Keys, haveAMenuInAPagesFields) {
+    pages()["menu"] =
+        "<body style='margin:0'><input id=field style='position:fixed;left:0;top:0;width:300px;height:40px'>"
+        "<p style='position:fixed;top:200px'>Text</p>";
+    factory().gotoURL(address("menu"), false);
+    ASSERT_TRUE(waitFor("location.pathname.endsWith('/menu') && document.querySelector('p')"));
+    QGuiApplication::clipboard()->setText("雨天");
+    const auto rightClick = [](const QPoint& place) {
+        const QWidget& view = factory().currentWebContainer()->webView()->providerWebView();
+        QTest::mouseClick(window().windowHandle(), Qt::RightButton, {}, view.mapTo(&window(), place));
+    };
+    run("clicks = 0; addEventListener('contextmenu', () => ++clicks)");
+    bool isHeard = false;
+    EXPECT_TRUE(wait([&] {
+        if (!isHeard)
+            rightClick({10, 210}); // the page hears of the pointer once it is painted
+        return isHeard = isHeard || run("clicks").toInt() > 0;
+    }));
+    EXPECT_FALSE(QApplication::activePopupWidget());
+
+    bool isChosen = false;
+    QTimer chooser; // the menu keeps the caller
+    QObject::connect(&chooser, &QTimer::timeout, [&] {
+        auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        if (!menu)
+            return;
+        for (QAction* const action : menu->actions())
+            if (action->text() == "粘贴" && !std::exchange(isChosen, true))
+                action->trigger();
+        menu->close();
+    });
+    chooser.start(10);
+    EXPECT_TRUE(wait([&] {
+        if (!isChosen)
+            rightClick({10, 10});
+        return isChosen;
+    }));
+    EXPECT_TRUE(waitFor("field.value == '雨天'")) << run("field.value").toString().toStdString();
 }
