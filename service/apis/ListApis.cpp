@@ -1,5 +1,7 @@
 #include "Apis.h"
 
+#include <ranges>
+
 // Song lists: the editors' and the users' own.
 namespace service {
 namespace {
@@ -33,7 +35,7 @@ void addListApis(Apis& apis) {
     });
     apis.add(service + "getcollectbyuser", [](const ApiCall& call) {
         QJsonArray lists;
-        for (const auto& [id, list] : call.user.lists)
+        for (const auto& [id, list] : std::views::reverse(call.user.lists)) // the newest first
             lists.append(ownRecord(call, id, list));
         return QJsonObject{{"collects", lists}};
     });

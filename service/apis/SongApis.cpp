@@ -44,7 +44,9 @@ void addSongApis(Apis& apis) {
     apis.add("nimbara.music.songservice.downloadsong", download);
     apis.server.Get("/song/(\\d+)", [](const httplib::Request& request, httplib::Response& response) {
         const Song* const song = find(songs(), std::atoi(request.matches[1].str().c_str()));
-        response.set_content("<!doctype html><meta charset=utf-8><title>Pelora</title><h1>" +
+        response.set_content("<!doctype html><meta charset=utf-8><title>Pelora</title>"
+                             // In the client its navigation bar lies above the page.
+                             "<h1 style='margin:calc(var(--lq-inset-top, 0px) + 18px) 40px'>" +
                                  std::string(song ? song->name : "?") + "</h1>",
                              "text/html; charset=utf-8");
     });
