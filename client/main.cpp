@@ -73,6 +73,8 @@ int main(int argc, char** argv) {
     LQAppMigrater::finish();
     platform::ApplicationLifecycle::instance();
     tonvale::setMainThreadRunner(platform::runOnMainThread);
+    tonvale::setApplication(QApplication::applicationDisplayName().toStdString(),
+                            QApplication::desktopFileName().toStdString());
 
     AppDelegate delegate;
     QObject::connect(&instance, &platform::SingleInstance::activated, &delegate,

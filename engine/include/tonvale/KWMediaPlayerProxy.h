@@ -26,6 +26,10 @@ struct MediaTime {
 // main thread. Until then events are delivered on the engine's message thread.
 TONVALE_EXPORT void setMainThreadRunner(std::function<void(std::function<void()>)> runner);
 
+// As what the desktop's volume control lists the sound, with an icon of the desktop's theme.
+// Once, before the first player.
+TONVALE_EXPORT void setApplication(const std::string& name, const std::string& icon);
+
 // Loads the readers and decoders of songs, 50 ms of work that the first song would wait
 // for. Any thread.
 TONVALE_EXPORT void loadDecoders();

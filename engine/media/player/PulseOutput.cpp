@@ -1,7 +1,9 @@
 #include "AudioOutput.h"
+#include "tonvale/KWMediaPlayerProxy.h"
 
 #include <algorithm>
 #include <pulse/pulseaudio.h>
+#include <string>
 #include <thread>
 #include <utility>
 
@@ -22,6 +24,16 @@ constexpr pa_usec_t passingOn = 30 * PA_USEC_PER_MSEC;
 
 // Sound that breaks off clicks.
 constexpr pa_usec_t fadeOut = 10 * PA_USEC_PER_MSEC;
+
+struct Application {
+    std::string name = "Tonvale", icon = "audio-x-generic";
+};
+
+Application& application() {
+    // Never destroyed: a player may still run while the process ends.
+    static auto* const application = new Application;
+    return *application;
+}
 
 class MainloopLock {
 public:
@@ -153,7 +165,11 @@ private:
         if (context_ && pa_context_get_state(context_) == PA_CONTEXT_READY)
             return true;
         dropContext();
-        context_ = pa_context_new(pa_threaded_mainloop_get_api(loop_), "Tonvale");
+        pa_proplist* const properties = pa_proplist_new();
+        pa_proplist_sets(properties, PA_PROP_APPLICATION_ICON_NAME, application().icon.c_str());
+        context_ = pa_context_new_with_proplist(pa_threaded_mainloop_get_api(loop_),
+                                                application().name.c_str(), properties);
+        pa_proplist_free(properties);
         pa_context_set_state_callback(
             context_, [](pa_context*, void* self) { static_cast<PulseOutput*>(self)->stateChanged(); }, this);
         if (pa_context_connect(context_, nullptr, PA_CONTEXT_NOFLAGS, nullptr) < 0)
@@ -373,6 +389,10 @@ private:
 };
 
 } // namespace
+
+void setApplication(const std::string& name, const std::string& icon) {
+    application() = {name, icon};
+}
 
 std::unique_ptr<AudioOutput> makePulseOutput() {
     return std::make_unique<PulseOutput>();

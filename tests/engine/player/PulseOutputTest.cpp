@@ -295,6 +295,15 @@ TEST(PulseOutput, SongsPlayThoughTheServerMisleads) {
     serverMisleads = false;
 }
 
+TEST(PulseOutput, IsListedAsTheApplication) {
+    setApplication("雨天 Player", "weather-showers");
+    const auto listener = test::Listener::make(makePulseOutput);
+    ASSERT_TRUE(listener->prepare(test::soundFile("two.wav", "", 2)));
+    EXPECT_EQ(std::system("pactl list sink-inputs >$HOME/list && grep -q 'name = \"雨天 Player\"' $HOME/list"
+                          " && grep -q 'icon_name = \"weather-showers\"' $HOME/list"),
+              0);
+}
+
 TEST(PulseOutput, WithoutAServerPlayingFails) {
     const auto listener = test::Listener::make(makePulseOutput);
     const std::string server = getenv("PULSE_SERVER");
