@@ -81,8 +81,10 @@ void LQQRCodeLoginVC::reloadAndDetect() {
     repo_.generateQRCode([this](const QString& url, const QString& token) {
         token_ = token;
         code_->setImageUrl(url);
-        if (token.isEmpty())
-            return handleState(LQLoginRepo::QRCodeExpired, {});
+        if (token.isEmpty()) {
+            handleState(LQLoginRepo::QRCodeExpired, {});
+            return state_->setText(u"二维码加载失败"_s);
+        }
         handleState(LQLoginRepo::QRCodeWaiting, {});
         if (isVisible())
             startDetect();

@@ -98,6 +98,10 @@ TEST_F(SignIn, WithACodeScannedByThePhone) {
         const size_t asked = callsOf(codeState);
         QTest::qWait(1200);
         EXPECT_EQ(callsOf(codeState), asked);
+        service_.setFault("/gw/wexo." + newCode, {.status = 404, .times = 1});
+        button(window, "刷新")->click();
+        waitForState(window, "二维码加载失败");
+        codes = callsOf(newCode);
         button(window, "刷新")->click();
         EXPECT_TRUE(QTest::qWaitFor([&] { return callsOf(codeState) > asked; }));
         EXPECT_EQ(callsOf(newCode), codes + 1);
