@@ -123,6 +123,7 @@ public:
         auto* const page = new QuietPage(&profile_, view);
         page->settings()->setUnknownUrlSchemePolicy(QWebEngineSettings::DisallowUnknownUrlSchemes);
         view->setPage(page);
+        view->setContextMenuPolicy(Qt::NoContextMenu); // it would be the engine's own, in English
         view->load(url);
         return view;
     }
