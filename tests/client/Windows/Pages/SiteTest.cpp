@@ -156,12 +156,16 @@ TEST_F(Site, playsWithOneClick) {
     list->removeAllPlayItems();
 }
 
-TEST_F(Site, showsWhatIsAddedToAList) {
+TEST_F(Site, showsAListAsItIsAfterAChange) {
     LQUser::currentUser().updateWithDictionary({{"userId", "9"}});
     open("playlist-detail", {{"id", 501}});
     EXPECT_TRUE(run("document.querySelectorAll('.song').length == 4").toBool());
     LQShell::sharedInstance().exec("lqcommand://song/addToCollect?songIds=1003&collectId=501");
     EXPECT_TRUE(waitFor("document.querySelectorAll('.song').length == 5"));
+    // The page that renames it is another one; this one waits in the sidebar.
+    run("location.href = 'lqhybrid://wexo/send?ticket=9&api=wexo.nimbara.music.list.collectservice."
+        "updatecollect&param=' + encodeURIComponent(JSON.stringify({listId: 501, title: '散步'}))");
+    EXPECT_TRUE(waitFor("document.querySelector('h1').textContent == '散步'"));
     LQUser::currentUser().updateWithDictionary({});
 }
 
