@@ -122,6 +122,17 @@ TEST_F(Site, writesOnlyTheRowsNearby) {
     run("document.querySelectorAll('.song')[4000].scrollIntoView()");
     EXPECT_TRUE(waitFor(
         "document.querySelectorAll('.song')[4000].querySelector('.name')?.textContent == 'no. 4000'"));
+    run("[...document.querySelectorAll('.song')].pop().focus()"); // as Shift+Tab from behind the list
+    EXPECT_TRUE(waitFor("document.activeElement.querySelector('.name')?.textContent == 'no. 4999'"));
+}
+
+TEST_F(Site, standsWhereItWasLeft) {
+    open("toplist");
+    run("scrollTo(0, 70); location.href = '../album-detail/index.html?id=11'");
+    ASSERT_TRUE(waitFor("document.querySelector('main.ready') && location.pathname.includes('/album-')"));
+    EXPECT_EQ(run("scrollY").toInt(), 0);
+    factory().goBack();
+    EXPECT_TRUE(waitFor("location.pathname.includes('/toplist/') && scrollY == 70"));
 }
 
 TEST_F(Site, playsWithOneClick) {
@@ -170,9 +181,22 @@ TEST_F(Site, showsAListAsItIsAfterAChange) {
 }
 
 TEST_F(Site, goesFromSongToSongWithTheArrows) {
+    const QString press =
+        "const press = key => document.activeElement.dispatchEvent(new KeyboardEvent('keydown', {key}));";
     open("album-detail", {{"id", 11}});
-    run("const press = key => document.activeElement.dispatchEvent(new KeyboardEvent('keydown', {key}));"
+    run(press +
         "document.querySelector('.song').focus(); press('ArrowDown'); press('ArrowDown'); press('ArrowUp')");
+    EXPECT_TRUE(run("document.activeElement == document.querySelectorAll('.song')[1]").toBool());
+
+    open("toplist");
+    run(press + "document.querySelector('.songs').lastChild.focus(); press('ArrowDown')");
+    EXPECT_TRUE(run("document.activeElement == document.querySelectorAll('.songs')[1].firstChild").toBool());
+    run("const script = document.createElement('script'); script.type = 'module'; script.textContent = `"
+        "import {show} from '../shared/dom.js'; import {songList} from '../shared/songs.js';"
+        "const build = () => songList([{songId: 1001}, {songId: 1002}]); await show(build);"
+        "document.querySelector('.song:last-child button').focus(); await show(build);"
+        "window.isAnew = true`; document.head.append(script)");
+    ASSERT_TRUE(waitFor("window.isAnew"));
     EXPECT_TRUE(run("document.activeElement == document.querySelectorAll('.song')[1]").toBool());
 }
 

@@ -84,6 +84,13 @@ export function gathered(action, pause) {
     return () => { isWanted = true; act(); };
 }
 
+export const parameter = name => new URLSearchParams(location.search).get(name) ?? "";
+
+// The client loads pages anew for whoever goes back to them; they stand where they were left.
+const visit = [location.pathname, parameter("id"), parameter("query")].join();
+let leftAt = parameter("stopLogHistory") === "1" ? Number(sessionStorage.getItem(visit)) : 0;
+addEventListener("pagehide", () => sessionStorage.setItem(visit, scrollY));
+
 let lastShow = 0;
 
 /** Shows what `build` makes, or that it couldn't. What was asked for last counts, not what is answered last. */
@@ -104,7 +111,14 @@ export async function show(build) {
     if (number !== lastShow)
         return;
     if (content) {
+        // The keyboard stays at its place in a list that is made anew.
+        const rows = main.getElementsByClassName("song");
+        const place = [...rows].indexOf(document.activeElement?.closest(".song"));
         main.replaceChildren(...content);
+        rows[Math.min(place, rows.length - 1)]?.focus({preventScroll: true});
+        if (leftAt)
+            scrollTo(0, leftAt);
+        leftAt = 0;
     } else {
         main.replaceChildren(empty(t("failed"), h("button.primary", {click: () => show(build)}, t("retry"))));
         // Whoever comes back to the page would press the button.
@@ -113,5 +127,3 @@ export async function show(build) {
     document.body.classList.remove("waiting");
     main.classList.add("ready");
 }
-
-export const parameter = name => new URLSearchParams(location.search).get(name) ?? "";

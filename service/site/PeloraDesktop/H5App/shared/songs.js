@@ -79,6 +79,12 @@ function toggleFavourite(song) {
     call(`lqhybrid://song/${isFavourite ? "unfavorite" : "favorite"}`, {ids: song.songId}).then(fetchFavourites);
 }
 
+// Also from album to album, where a page shows several lists.
+function beside(row, step) {
+    const rows = [...document.querySelectorAll(".song")];
+    return rows[rows.indexOf(row) + step];
+}
+
 // On a row, not on what is in it: Return plays, the arrows go to the next one.
 function rowKey(event, playIt) {
     const {target, currentTarget: row, key} = event;
@@ -86,7 +92,8 @@ function rowKey(event, playIt) {
         return;
     if (key === "Enter")
         playIt();
-    const next = {ArrowDown: row.nextElementSibling, ArrowUp: row.previousElementSibling}[key];
+    const step = {ArrowDown: 1, ArrowUp: -1}[key];
+    const next = step && beside(row, step);
     if (next) {
         event.preventDefault();
         next.focus();
@@ -98,7 +105,7 @@ const favouriteButton = song => h("button.favourite", {click: () => toggleFavour
 
 function fillRow(row, songs, place, actions) {
     const song = songs[place];
-    return fill(row, {"data-song": song.songId, "data-audio": song.audioId, tabindex: 0,
+    return fill(row, {"data-song": song.songId, "data-audio": song.audioId,
                       dblclick: event => event.target.closest("button") || play(songs, song),
                       keydown: event => rowKey(event, () => play(songs, song))},
                 h("span.place", {}, h("i", {}, String(place + 1)), h("span.bars", {}, h("b"), h("b"), h("b")),
@@ -120,7 +127,8 @@ function followSoon() {
     soon = setTimeout(follow);
 }
 
-const blankRows = songs => songs.map(() => h("li.song"));
+// The keyboard comes to them first, and they are written then.
+const blankRows = songs => songs.map(() => h("li.song", {tabindex: 0}));
 
 /** Songs in rows; a double click plays the list from there. */
 export function songList(songs, {compact = false, actions = favouriteButton} = {}) {
@@ -151,7 +159,7 @@ export function takeOut(list, songs, isGone) {
         songs.splice(place, 1);
         const row = rows[place];
         if (row.contains(document.activeElement))
-            (row.nextElementSibling ?? row.previousElementSibling)?.focus();
+            (beside(row, 1) ?? beside(row, -1))?.focus();
         row.remove();
     }
     if (songs.length < rows.length)
