@@ -64,10 +64,9 @@ LQSongPlaylist::~LQSongPlaylist() {
     audioPlaylist_->setShouldSkipItem({});
 }
 
-void LQSongPlaylist::process(const PlayItems& items, std::function<void(const PlayItems& playable)> change,
-                             Added callback, bool canPlayMeanwhile) {
+void LQSongPlaylist::process(const PlayItems& items, Job newJob, bool canPlayMeanwhile) {
     isPrepared_ = isPrepared_ && canPlayMeanwhile;
-    const auto job = std::make_shared<Job>(Job{std::move(change), std::move(callback)});
+    const auto job = std::make_shared<Job>(std::move(newJob));
     jobs_.push_back(job);
     pipeline_->processSongs(items, [self = QPointer(this), job](const PlayItems& playable) {
         job->playable = playable;
@@ -77,12 +76,21 @@ void LQSongPlaylist::process(const PlayItems& items, std::function<void(const Pl
 }
 
 // Details come in any order, but a later addition never goes before an earlier one.
+// Songs that replace all don't wait for what they would replace.
 void LQSongPlaylist::applyFinishedJobs() {
+    const auto replaces = [](const auto& job) {
+        return job->replaces && job->playable && !job->playable->isEmpty();
+    };
+    const auto last = std::ranges::find_if(jobs_.rbegin(), jobs_.rend(), replaces);
+    if (last != jobs_.rend())
+        jobs_.erase(jobs_.begin(), std::prev(last.base()));
     const QPointer self(this);
     while (self && !jobs_.empty() && jobs_.front()->playable) {
         const auto job = jobs_.front();
         jobs_.pop_front();
         job->change(*job->playable);
+        if (job->beginsWith)
+            moveToIndex(indexOfItemWithSongId(*job->beginsWith));
         if (self && jobs_.empty())
             becomePrepared();
         if (job->callback)
@@ -110,7 +118,7 @@ void LQSongPlaylist::whenPrepared(std::function<void()> block) {
 }
 
 void LQSongPlaylist::prepare() {
-    process(audioPlaylist_->items(), [](const PlayItems&) {});
+    process(audioPlaylist_->items(), {[](const PlayItems&) {}});
 }
 
 void LQSongPlaylist::rePrepare(bool keepCurrent) {
@@ -144,7 +152,8 @@ void LQSongPlaylist::addItems(const PlayItems& items, InsertOption option, Added
                 audioPlaylist_->appendPlayItems(playable);
         });
     };
-    process(items, insert, std::move(callback), option != Replace && numberOfItems() > 0);
+    process(items, {insert, std::move(callback), option == Replace},
+            option != Replace && numberOfItems() > 0);
 }
 
 void LQSongPlaylist::addSongIdArray(const QList<qint64>& songIds, InsertOption option, Added callback) {
@@ -214,6 +223,13 @@ qint64 LQSongPlaylist::indexOfItemWithSong(const std::shared_ptr<LQSong>& song) 
 bool LQSongPlaylist::isItemValidAtIndex(qint64 index) const {
     const PlayItemPtr item = itemAt(index);
     return item && item->isValid();
+}
+
+void LQSongPlaylist::beginWithSongId(qint64 songId) {
+    if (jobs_.empty())
+        moveToIndex(indexOfItemWithSongId(songId));
+    else
+        jobs_.back()->beginsWith = songId;
 }
 
 void LQSongPlaylist::movePlayItemFromIndex(qint64 from, qint64 to) {

@@ -17,7 +17,8 @@ inline const QString LQPlayModeChangedEventNotification =
 
 // A play queue as the client sees it: songs in, songs out. Main thread only.
 //
-// What is added appears when its details have come, in the order of the calls.
+// What is added appears when its details have come, in the order of the calls; what
+// is still awaited when other songs replace all never does.
 class LQSongPlaylist : public QObject {
     Q_OBJECT
 
@@ -42,7 +43,8 @@ public:
     virtual Type type() const { return SongList; }
     virtual QString name() const { return QStringLiteral("播放列表"); }
 
-    // `callback` gets the number of songs that can play and were added.
+    // `callback` gets the number of songs that can play and were added; it isn't called
+    // when others have replaced all meanwhile.
     virtual void addSongIdArray(const QList<qint64>& songIds, InsertOption option, Added callback = {});
     virtual void addAudioIdArray(const QList<qint64>& audioIds, InsertOption option, Added callback = {});
     virtual void addSongs(const LQSongs& songs, InsertOption option, Added callback = {});
@@ -61,6 +63,8 @@ public:
     bool isItemValidAtIndex(qint64 index) const; // it has an address
 
     void moveToIndex(qint64 index) { audioPlaylist_->moveToPosition(index); }
+    // Of the songs that were added last, when they are there.
+    void beginWithSongId(qint64 songId);
     // `to` counts gaps, see LQAudioPlaylist.
     virtual void movePlayItemFromIndex(qint64 from, qint64 to);
     virtual void removePlayItemWithIndex(qint64 index);
@@ -90,11 +94,12 @@ private:
     // Items on their way through the pipeline.
     struct Job {
         std::function<void(const PlayItems& playable)> change;
-        Added callback;
+        Added callback = {};
+        bool replaces = false;                  // all that was there before
+        std::optional<qint64> beginsWith = {};  // a song's identifier
         std::optional<PlayItems> playable = {}; // once they are through
     };
-    void process(const PlayItems& items, std::function<void(const PlayItems& playable)> change,
-                 Added callback = {}, bool canPlayMeanwhile = false);
+    void process(const PlayItems& items, Job job, bool canPlayMeanwhile = false);
     void applyFinishedJobs();
     void prepareInBackground();
     void becomePrepared();

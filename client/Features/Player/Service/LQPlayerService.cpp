@@ -146,14 +146,32 @@ LQPlayerStatistics& LQPlayerService::statistics() {
 }
 
 std::function<bool()> LQPlayerService::newWish() {
+    choice_.clear();
+    finishChoice();
     wish_ = std::make_shared<Wish>();
     return [self = QPointer(this), wish = wish_] { return self && self->wish_ == wish; };
 }
 
-void LQPlayerService::useActiveList() {
+void LQPlayerService::whenChosen(std::function<void()> step) {
+    afterChoice_.push_back(std::move(step));
+    finishChoice();
+}
+
+void LQPlayerService::finishChoice() {
+    if (choice_)
+        return;
+    for (const auto& step : std::exchange(afterChoice_, {}))
+        step();
+}
+
+void LQPlayerService::connectActiveList() {
     const auto& list = lists().activeList()->audioPlaylist();
     player_->setDataSource(list);
     player_->setDetailProvider(list);
+}
+
+void LQPlayerService::useActiveList() {
+    connectActiveList();
     player_->reloadData();
 }
 
@@ -182,13 +200,17 @@ void LQPlayerService::playWithSongIds(const QStringList& songIds, const QString&
     const qint64 songId = songIds[*index].toLongLong();
     const auto start = [=, this] {
         fill({});
+        lists().activeList()->beginWithSongId(songId); // also for who pauses before it plays
         playWithSongId(songId);
     };
     if (LQLocalMusic::localSongBySongId(songId))
         return start();
+    const auto choice = std::make_shared<QObject>(); // gone with the callback, called or not
+    choice_ = choice.get();
+    connect(choice_, &QObject::destroyed, this, &LQPlayerService::finishChoice, Qt::QueuedConnection);
     SongAuthorization::authorize(
         songId, LQGlobalConfiguration::songListeningQuality(), true,
-        [=](const auto& song, bool isAllowed) {
+        [=, choice = choice](const auto& song, bool isAllowed) {
             if (!isWanted())
                 return;
             if (!song)
@@ -304,12 +326,18 @@ void LQPlayerService::playItem(const PlayItemPtr& item, bool wasFetched, bool wa
 
 void LQPlayerService::playNext() {
     newWish();
-    whenPrepared([this] { player_->playNext(); });
+    whenPrepared([this] {
+        connectActiveList(); // what played until now may be another's
+        player_->playNext();
+    });
 }
 
 void LQPlayerService::playPrevious() {
     newWish();
-    whenPrepared([this] { player_->playPrevious(); });
+    whenPrepared([this] {
+        connectActiveList(); // what played until now may be another's
+        player_->playPrevious();
+    });
 }
 
 void LQPlayerService::pause() {
@@ -428,10 +456,11 @@ void LQPlayerService::playlistModified(const QString& playlist, bool isNew) {
         useActiveList();
         player_->pause();
         LQStatistics::commitEvent(u"player-clear"_s, event);
-    } else if (isNew && !item) {
-        LQStatistics::commitEvent(u"player-insert-empty"_s, event);
+    } else if (isNew && (!item || wish_->isSilence)) {
+        if (!item)
+            LQStatistics::commitEvent(u"player-insert-empty"_s, event);
         if (wish_->isSilence)
-            return useActiveList();
+            return whenPrepared([this] { useActiveList(); }); // with the song to begin with
         // Who filled the list may have asked for a song of it: that one first. And
         // who waits for something else still gets that.
         whenPrepared([this] {

@@ -4,6 +4,7 @@
 #include "Player/AudioPlayer/LQAudioPlayer.h"
 
 #include <QBasicTimer>
+#include <QPointer>
 #include <QStringList>
 #include <QVariantMap>
 
@@ -53,6 +54,10 @@ public:
     // before and hasn't begun yet won't. Where an answer comes late, this tells whether
     // it still is what they want.
     std::function<bool()> newWish();
+
+    // At once, or when it is known whether the songs that were chosen last may play, or the
+    // listener asks for something else: who adds more to the queue means the one with these.
+    void whenChosen(std::function<void()> step);
 
     // Of the active list, as soon as it is prepared.
     void play();
@@ -136,7 +141,9 @@ private:
     void followPlayer();
     void followLists();
     void whenPrepared(std::function<void()> step);
-    void useActiveList();
+    void finishChoice();
+    void connectActiveList();
+    void useActiveList(); // and its current item
     void playFound(std::function<qint64(const LQSongPlaylist& list)> indexIn);
     LQPlayerStatistics& statistics();
     void playItem(const PlayItemPtr& item, bool wasFetched = false, bool wasAuthorized = false);
@@ -152,6 +159,8 @@ private:
     std::shared_ptr<LQSong> currentSong_;
     std::shared_ptr<LQPlayerStatistics> statistics_;        // of the list in which the current song began
     std::shared_ptr<Wish> wish_ = std::make_shared<Wish>(); // the latest
+    QPointer<QObject> choice_;                              // until its answer has come
+    std::vector<std::function<void()>> afterChoice_;
     bool isPlaying_ = false;
     bool didStartPlay_ = false;
     quint64 exceptionSkipCount_ = 0; // since the last song that played

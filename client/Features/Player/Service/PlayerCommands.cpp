@@ -76,7 +76,7 @@ void add(const QVariantMap& param) {
     if (active->type() == LQSongPlaylist::Radio)
         return LQToast::show(u"电台模式不支持列表编辑"_s);
     const QString playlist = param.value(u"playlist"_s, u"mainlist"_s).toString();
-    if (active->identifier() == playlist && !active->numberOfItems()) {
+    if (active->identifier() == playlist && !active->numberOfItems() && active->isPrepared()) {
         QVariantMap whole = param;
         whole[u"playlist"_s] = playlist;
         return play(whole);
@@ -119,7 +119,7 @@ public:
                {u"player/next"_s, [](const auto&) { player().playNext(); }},
                {u"player/previous"_s, [](const auto&) { player().playPrevious(); }},
                {u"player/seek"_s, seek},
-               {u"playlist/add"_s, add},
+               {u"playlist/add"_s, [](const auto& param) { player().whenChosen([=] { add(param); }); }},
                {u"playlist/setMode"_s, setMode},
                {u"radio/guess"_s, [](const auto&) { player().radioGuess(); }},
                {u"radio/private"_s, [](const auto&) { player().radioPrivate(); }},

@@ -114,6 +114,24 @@ TEST_F(SongPlaylistTest, WhatIsThereCanPlayWhileMoreComes) {
     EXPECT_EQ(heard.last(), "second");
 }
 
+TEST_F(SongPlaylistTest, OtherSongsDoNotWaitForAnAdditionThatTheyReplace) {
+    list.addSongIdArray({1}, LQSongPlaylist::Replace);
+    pipeline->finish(0);
+    list.addSongIdArray({2}, LQSongPlaylist::Tail);
+    list.addSongIdArray({3}, LQSongPlaylist::Replace);
+    list.addSongIdArray({4}, LQSongPlaylist::Tail);
+    list.whenPrepared(note("play"));
+    pipeline->finish(3);
+    pipeline->runs[2].complete({}); // nothing replaces what nobody may hear
+    EXPECT_THAT(songIds(), ElementsAre(1));
+    list.addSongIdArray({5}, LQSongPlaylist::Replace);
+    pipeline->finish(4);
+    EXPECT_THAT(songIds(), ElementsAre(5));
+    EXPECT_EQ(heard.last(), "play");
+    pipeline->finish(1);
+    EXPECT_THAT(songIds(), ElementsAre(5));
+}
+
 TEST_F(SongPlaylistTest, AnswersMayComeAfterTheListHasGone) {
     alignas(LQSongPlaylist) std::array<std::byte, sizeof(LQSongPlaylist)> memory{};
     auto* const gone = new (memory.data()) LQSongPlaylist("gone", QVariantMap(), pipeline);

@@ -4,6 +4,7 @@
 #include "Shell/Valve/LQValves.h"
 
 using namespace testing;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -73,4 +74,42 @@ TEST_F(PlayerCommandsTest, AddsSongsWhereTheyAreWanted) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return songs().size() == 5; }));
     EXPECT_EQ(songs().last(), "1005");
     EXPECT_TRUE(opened().isEmpty());
+}
+
+TEST_F(PlayerCommandsTest, WhatIsAddedWhileOtherSongsAreOnTheirWayJoinsThem) {
+    constexpr auto getSongs = "/gw/wexo.nimbara.music.songservice.getsongs";
+    const struct {
+        const char* place;
+        QVariantMap asked, added;
+        QStringList queue;
+    } cases[] = {
+        {"an empty queue", {{"songIds", "1001"}}, {{"songIds", "1002,1003"}}, {"1001", "1002", "1003"}},
+        {"a song of a list",
+         {{"songIds", "1004,1005"}, {"songId", "1005"}},
+         {{"songIds", "1006,1007"}},
+         {"1004", "1005", "1006", "1007"}},
+    };
+    for (auto [place, asked, added, queue] : cases) {
+        service_.clearRequests();
+        service_.setFault(getSongs, {.delay = 200ms, .times = 1});
+        asked["playlist"] = "mainlist";
+        run("player/play", asked);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !service_.requests(getSongs).empty(); }));
+        added["position"] = "tail";
+        run("playlist/add", added);
+        playing();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return songs() == queue; }))
+            << place << songs().join(' ').toStdString();
+    }
+
+    // Not those that are chosen afterwards.
+    service_.clearRequests();
+    service_.setFault(getSongs, {.delay = 200ms, .times = 1});
+    run("player/play", {{"playlist", "mainlist"}, {"songIds", "1008"}, {"songId", "1008"}});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !service_.requests(getSongs).empty(); }));
+    run("playlist/add", {{"songIds", "1009,1010"}, {"position", "tail"}});
+    run("player/play", {{"playlist", "mainlist"}, {"songIds", "1011"}});
+    EXPECT_EQ(playing(), "1011-high.mp3");
+    QTest::qWait(300);
+    EXPECT_THAT(songs(), ElementsAre("1011"));
 }

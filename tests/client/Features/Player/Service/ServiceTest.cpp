@@ -157,6 +157,32 @@ TEST_F(PlayerServiceTest, AListThatComesLateDoesNotTakeTheNextWishesPlace) {
     service_.setFault(getSongs, {.delay = 600ms, .times = 1});
     player.playWithSongIds({"1003"}, "mainlist", 0);
     EXPECT_EQ(playing(), "1003-high.mp3");
+
+    service_.setFault(getSongs, {.delay = 200ms, .times = 1});
+    player.playWithSongIds({"1004", "1005"}, "another");
+    player.playNext();
+    EXPECT_EQ(playing(), "1005-high.mp3");
+}
+
+// The song that is shown is the one that "play" begins with.
+TEST_F(PlayerServiceTest, SongsThatComeAfterAPauseAreShownFromTheOneThatWasChosen) {
+    const std::pair<std::optional<qsizetype>, qint64> cases[] = {{1, 1004}, {std::nullopt, 1003}};
+    for (const auto& [index, shown] : cases) {
+        fill(3);
+        player.play(0);
+        playing();
+        service_.clearRequests();
+        LQRemoteSongDataCenter::sharedInstance().clearCache();
+        service_.setFault(getSongs, {.delay = 100ms});
+        player.playWithSongIds({"1003", "1004"}, "mainlist", index);
+        // The first answer allows the song, the second one brings the list.
+        ASSERT_TRUE(QTest::qWaitFor([&] { return service_.requests(getSongs).size() == (index ? 2 : 1); }));
+        player.pause();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return player.currentSong()->songId == shown; })) << shown;
+        EXPECT_TRUE(opened().isEmpty());
+        player.play();
+        EXPECT_EQ(playing(), QString::number(shown) + "-high.mp3");
+    }
 }
 
 TEST_F(PlayerServiceTest, SaysWhyNothingPlays) {
