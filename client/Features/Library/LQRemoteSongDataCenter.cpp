@@ -80,7 +80,12 @@ void LQRemoteSongDataCenter::fetch(const QList<qint64>& songIds, const QVariant&
             storeSongs(songs);
         answer(songs);
     };
-    gateway_(parameters, received, [=](const LQError&) { answer({}); });
+    gateway_(parameters, received, [=, this, generation = generation_](const LQError&) {
+        if (generation == generation_)
+            answer({});
+        else
+            fetch(songIds, tracked, answer); // it may have been refused to the user before
+    });
 }
 
 LQRemoteSongDataCenter::Song LQRemoteSongDataCenter::cachedSong(qint64 songId) {

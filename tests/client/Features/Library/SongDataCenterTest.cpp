@@ -102,6 +102,17 @@ TEST_F(SongDataCenterTest, AnAnswerForTheUserBeforeIsNotKept) {
     EXPECT_EQ(requests.size(), 2);
 }
 
+TEST_F(SongDataCenterTest, WhatWasRefusedToTheUserBeforeIsAskedOnceMore) {
+    QList<qint64> answers;
+    center.songById(7, [&](const Song& song) { answers << (song ? song->songId : 0); });
+    center.clearCache();
+    requests[0].failure({});
+    ASSERT_EQ(requests.size(), 2);
+    EXPECT_TRUE(answers.isEmpty());
+    requests[1].failure({});
+    EXPECT_THAT(answers, ElementsAre(0));
+}
+
 TEST_F(SongDataCenterTest, KeepsTwoThousandSongs) {
     for (qint64 id = 1; id <= 2001; ++id) {
         center.storeSongs({songOf(id)});
