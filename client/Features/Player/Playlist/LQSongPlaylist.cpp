@@ -98,6 +98,13 @@ void LQSongPlaylist::applyFinishedJobs() {
     }
 }
 
+void LQSongPlaylist::removeAllPlayItems() {
+    jobs_.clear();
+    waitingPrepareBlocks_.clear();
+    isPrepared_ = true;
+    audioPlaylist_->resetPlaylist();
+}
+
 void LQSongPlaylist::becomePrepared() {
     isPrepared_ = true;
     const auto blocks = std::exchange(waitingPrepareBlocks_, {});

@@ -73,7 +73,7 @@ public:
     void removePlayItemWithAudioId(qint64 audioId);
     void removePlayItemWithSong(const std::shared_ptr<LQSong>& song) { removePlayItemsWithSongs({song}); }
     void removePlayItemsWithSongs(const LQSongs& songs);
-    void removeAllPlayItems() { audioPlaylist_->resetPlaylist(); }
+    virtual void removeAllPlayItems(); // also those that are still on their way
 
     // "RepeatAll", "RepeatOne", "Random"; any other text is the first.
     QString playModeString() const;

@@ -68,8 +68,9 @@ void LQRadioPlaylist::appendSongsWithCompletion(std::function<void(bool)> comple
         request = {{u"radioType"_s, params().value(LQRadioTypeKey, 1)},
                    {u"extraId"_s, params().value(LQRadioExtraIdKey, 0)},
                    {u"limit"_s, batch}};
-    const auto finish = [self = QPointer(this), completion = std::move(completion)](bool succeeded) {
-        if (!self)
+    const auto finish = [self = QPointer(this), clears = clears_,
+                         completion = std::move(completion)](bool succeeded) {
+        if (!self || self->clears_ != clears)
             return;
         self->isFetchingNewSongs_ = false;
         if (completion)
@@ -77,8 +78,8 @@ void LQRadioPlaylist::appendSongsWithCompletion(std::function<void(bool)> comple
         if (self)
             emit self->songsFetched(succeeded);
     };
-    const auto add = [self = QPointer(this), finish](const QVariant& data) {
-        if (!self)
+    const auto add = [self = QPointer(this), clears = clears_, finish](const QVariant& data) {
+        if (!self || self->clears_ != clears)
             return;
         const QVariantMap answer = data.toMap();
         LQSongs songs;
@@ -130,4 +131,10 @@ void LQRadioPlaylist::removePlayItemWithIndex(qint64) {
 
 void LQRadioPlaylist::removePlayItemsWithIndexes(const QList<qint64>&) {
     refuse();
+}
+
+void LQRadioPlaylist::removeAllPlayItems() {
+    ++clears_;
+    isFetchingNewSongs_ = false;
+    LQSongPlaylist::removeAllPlayItems();
 }

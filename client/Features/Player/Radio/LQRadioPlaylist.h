@@ -36,6 +36,7 @@ public:
     void movePlayItemFromIndex(qint64 from, qint64 to) override;
     void removePlayItemWithIndex(qint64 index) override;
     void removePlayItemsWithIndexes(const QList<qint64>& indexes) override;
+    void removeAllPlayItems() override;
 
 signals:
     void songsFetched(bool succeeded); // and have been added
@@ -54,4 +55,5 @@ private:
     bool isStillToCome(qint64 songId); // it plays, or will before the list's end
 
     bool isFetchingNewSongs_ = false;
+    int clears_ = 0; // songs that were asked for before the last one aren't wanted any more
 };

@@ -132,6 +132,18 @@ TEST_F(SongPlaylistTest, OtherSongsDoNotWaitForAnAdditionThatTheyReplace) {
     EXPECT_THAT(songIds(), ElementsAre(5));
 }
 
+TEST_F(SongPlaylistTest, AClearedListStaysEmpty) {
+    list.addSongIdArray({1}, LQSongPlaylist::Replace);
+    pipeline->finish(0);
+    list.addSongIdArray({2}, LQSongPlaylist::Tail);
+    list.removeAllPlayItems();
+    pipeline->finish(1);
+    EXPECT_THAT(songIds(), ElementsAre());
+    list.addSongIdArray({3}, LQSongPlaylist::Tail);
+    pipeline->finish(2);
+    EXPECT_THAT(songIds(), ElementsAre(3));
+}
+
 TEST_F(SongPlaylistTest, AnswersMayComeAfterTheListHasGone) {
     alignas(LQSongPlaylist) std::array<std::byte, sizeof(LQSongPlaylist)> memory{};
     auto* const gone = new (memory.data()) LQSongPlaylist("gone", QVariantMap(), pipeline);

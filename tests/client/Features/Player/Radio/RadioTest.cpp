@@ -56,6 +56,24 @@ TEST_F(RadioTest, AsksForMoreSongsNearItsEnd) {
     EXPECT_EQ(requests(), 2);
 }
 
+TEST_F(RadioTest, SongsThatComeAfterItWasClearedDoNotPlay) {
+    for (const std::string& late :
+         {"/gw/" + std::string(radioSongs), std::string("/gw/wexo.nimbara.music.songservice.getsongs")}) {
+        expectSongs(5);
+        player.radioArtist(7);
+        playing();
+        service_.clearRequests();
+        expectSongs({1006, 1007});
+        service_.setFault(late, {.delay = 300ms, .times = 1});
+        list().moveToIndex(4);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !service_.requests(late).empty(); }));
+        list().removeAllPlayItems();
+        QTest::qWait(600);
+        EXPECT_EQ(list().numberOfItems(), 0) << late;
+        EXPECT_TRUE(opened().isEmpty()) << late;
+    }
+}
+
 TEST_F(RadioTest, ABatchWithTheCurrentSongGoesOnBehindIt) {
     expectSongs(5);
     player.radioGuess();
