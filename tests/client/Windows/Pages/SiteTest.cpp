@@ -27,6 +27,12 @@ protected:
             waitFor("document.querySelector('main.ready') && location.pathname.includes('/" + page + "/')"))
             << page.toStdString();
     }
+    // With the pages' own modules; goes on while it runs.
+    void runModule(const QString& source) {
+        run("const script = document.createElement('script'); script.type = 'module';"
+            "script.textContent = `" +
+            source + "`; document.head.append(script)");
+    }
 };
 
 } // namespace
@@ -94,13 +100,12 @@ TEST_F(Site, takesACommentOnASong) {
 TEST_F(Site, showsAndPlaysWhatWasAskedForLast) {
     tonvale::setMainThreadRunner(platform::runOnMainThread);
     open("purchased");
-    run("const script = document.createElement('script'); script.type = 'module'; script.textContent = `"
-        "import {show} from '../shared/dom.js';"
-        "import {play, playOnceThere} from '../shared/songs.js';"
-        "const late = value => new Promise(done => setTimeout(() => {"
-        "    done(value); setTimeout(() => window.isOver = true, 100); }, 300));"
-        "show(() => late('old')); show(() => 'new');"
-        "playOnceThere(late([{songId: 1001}])); play([{songId: 1005}]);`; document.head.append(script)");
+    runModule("import {show} from '../shared/dom.js';"
+              "import {play, playOnceThere} from '../shared/songs.js';"
+              "const late = value => new Promise(done => setTimeout(() => {"
+              "    done(value); setTimeout(() => window.isOver = true, 100); }, 300));"
+              "show(() => late('old')); show(() => 'new');"
+              "playOnceThere(late([{songId: 1001}])); play([{songId: 1005}]);");
     ASSERT_TRUE(waitFor("window.isOver"));
     EXPECT_EQ(run("document.querySelector('main').textContent").toString(), "new");
     const LQPlayerService& player = LQPlayerService::sharedInstance();
@@ -111,11 +116,10 @@ TEST_F(Site, showsAndPlaysWhatWasAskedForLast) {
 
 TEST_F(Site, writesOnlyTheRowsNearby) {
     open("purchased");
-    run("const script = document.createElement('script'); script.type = 'module'; script.textContent = `"
+    runModule(
         "import {show} from '../shared/dom.js'; import {songList} from '../shared/songs.js';"
         "show(() => songList(Array.from({length: 5000}, (_, i) => ({songId: 1001 + i, songName: 'no. ' + "
-        "i}))))`;"
-        "document.head.append(script)");
+        "i}))))");
     ASSERT_TRUE(waitFor("document.querySelectorAll('.song').length == 5000"));
     EXPECT_TRUE(run("document.querySelector('.name').textContent == 'no. 0'").toBool());
     EXPECT_LT(run("document.querySelectorAll('.name').length").toInt(), 100);
@@ -191,11 +195,10 @@ TEST_F(Site, goesFromSongToSongWithTheArrows) {
     open("toplist");
     run(press + "document.querySelector('.songs').lastChild.focus(); press('ArrowDown')");
     EXPECT_TRUE(run("document.activeElement == document.querySelectorAll('.songs')[1].firstChild").toBool());
-    run("const script = document.createElement('script'); script.type = 'module'; script.textContent = `"
-        "import {show} from '../shared/dom.js'; import {songList} from '../shared/songs.js';"
-        "const build = () => songList([{songId: 1001}, {songId: 1002}]); await show(build);"
-        "document.querySelector('.song:last-child button').focus(); await show(build);"
-        "window.isAnew = true`; document.head.append(script)");
+    runModule("import {show} from '../shared/dom.js'; import {songList} from '../shared/songs.js';"
+              "const build = () => songList([{songId: 1001}, {songId: 1002}]); await show(build);"
+              "document.querySelector('.song:last-child button').focus(); await show(build);"
+              "window.isAnew = true");
     ASSERT_TRUE(waitFor("window.isAnew"));
     EXPECT_TRUE(run("document.activeElement == document.querySelectorAll('.song')[1]").toBool());
 }
