@@ -236,8 +236,10 @@ TEST_F(SignIn, WithACodeByTextMessage) {
     EXPECT_EQ(callsOf("nimbara.user.facade.pelorauserservice.sendsmscode"), 0);
 
     // As one whose number abroad was remembered.
-    page.findChild<QComboBox*>()->setCurrentIndex(2);
-    emit page.findChild<QComboBox*>()->activated(2);
+    const auto countries = [&] { return page.findChild<QComboBox*>(); };
+    ASSERT_TRUE(QTest::qWaitFor([&] { return countries() != nullptr; }));
+    countries()->setCurrentIndex(2);
+    emit countries()->activated(2);
     type(page, {plainUser, "000000"});
     fetch->click();
     EXPECT_TRUE(waitForButton(page, "60s"));

@@ -15,11 +15,18 @@ TEST_F(Keys, thatAPageUsesDoNothingElse) {
     ASSERT_TRUE(waitFor("document.getElementById('field')"));
     window().activateWindow();
     ASSERT_TRUE(wait([] { return window().isActiveWindow(); }));
-    int plays = 0;
+    int presses = 0, plays = 0;
     const MenuItem play(
         {[] { return QString("播放"); }, [&](auto&) { ++plays; }, QKeySequence(Qt::Key_Space)}, &window(),
         nullptr);
-    const auto pressSpace = [] { QTest::keyClick(window().windowHandle(), Qt::Key_Space); };
+    const auto pressSpace = [&] {
+        ++presses;
+        QTest::keyClick(window().windowHandle(), Qt::Key_Space);
+    };
+    // A press on its way would count for what has the focus by then.
+    const auto allOthersArrive = [&](const QString& inPage) {
+        return waitFor(QString("%1 == %2").arg(inPage).arg(presses - plays));
+    };
 
     factory().currentWebContainer()->webView()->setFocus();
     run("field.focus()");
@@ -29,7 +36,7 @@ TEST_F(Keys, thatAPageUsesDoNothingElse) {
     }));
     const int before = plays;
     pressSpace();
-    EXPECT_TRUE(waitFor("field.value.length > 1"));
+    EXPECT_TRUE(allOthersArrive("field.value.length"));
     EXPECT_EQ(plays, before);
 
     run("button.focus()");
@@ -39,7 +46,7 @@ TEST_F(Keys, thatAPageUsesDoNothingElse) {
     }));
     const int played = plays;
     pressSpace();
-    EXPECT_TRUE(waitFor("button.value > 1"));
+    EXPECT_TRUE(allOthersArrive("field.value.length + Number(button.value)"));
     EXPECT_EQ(plays, played);
 
     // Not when it was only clicked.

@@ -78,14 +78,10 @@ protected:
     // In the page on show; invalid when it takes too long.
     static QVariant run(const QString& script) {
         PontelWebView* const view = factory().currentWebContainer()->webView();
-        QVariant result;
-        bool done = false;
-        view->evaluateJavaScript(script, [&](const QVariant& value) {
-            result = value;
-            done = true;
-        });
-        EXPECT_TRUE(wait([&] { return done; }));
-        return result;
+        const auto result = std::make_shared<std::optional<QVariant>>(); // which a late answer outlives
+        view->evaluateJavaScript(script, [result](const QVariant& value) { *result = value; });
+        EXPECT_TRUE(wait([&] { return result->has_value(); }));
+        return result->value_or(QVariant());
     }
     // Until the expression is true in the page on show.
     static bool waitFor(const QString& expression, int milliseconds = 10'000) {
