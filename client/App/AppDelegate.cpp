@@ -247,12 +247,8 @@ void AppDelegate::quitUnlessNeeded() {
     if (window_.isVisible() || miniMode_.isVisible() || player().isPlaying() ||
         LQTraySupport::sharedInstance().leadsBack())
         return;
-    const bool isDownloading =
-        std::ranges::any_of(LQSongDownloadManager::instance().allTaskNodes(), [](const auto& task) {
-            return task->taskStatus == LQDownloadStatus::Waiting ||
-                   task->taskStatus == LQDownloadStatus::Downloading;
-        });
-    if (isDownloading)
+    if (std::ranges::any_of(LQSongDownloadManager::instance().allTaskNodes(),
+                            [](const auto& task) { return task->isUnderWay(); }))
         silence_.start(10s);
     else
         QApplication::quit();

@@ -416,7 +416,7 @@ void LQSongDownloadManager::retryTask(qint64 songId) {
 
 void LQSongDownloadManager::pauseTask(qint64 songId) {
     const Task task = find(songId);
-    if (!task || task->importing || (task->taskStatus != Waiting && task->taskStatus != Downloading))
+    if (!task || task->importing || !task->isUnderWay())
         return;
     task->taskStatus = Paused;
     if (task->handedToEngine)
@@ -428,7 +428,7 @@ void LQSongDownloadManager::pauseTask(qint64 songId) {
 
 void LQSongDownloadManager::pauseAllTasks() {
     for (const Task& task : tasks_) {
-        if (!task->importing && (task->taskStatus == Waiting || task->taskStatus == Downloading))
+        if (!task->importing && task->isUnderWay())
             task->taskStatus = Paused;
     }
     downloader_.pauseAllTasks();

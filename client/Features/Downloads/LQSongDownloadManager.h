@@ -35,6 +35,11 @@ struct LQSongDownloadTaskNode {
     bool handedToEngine = false; // the engine knows the URL
     bool mayHaveExpired = false; // the URL was granted before a pause
     bool importing = false;      // fetched; nothing stops it any more
+
+    // Goes on by itself, now or when others have ended.
+    bool isUnderWay() const {
+        return taskStatus == LQDownloadStatus::Waiting || taskStatus == LQDownloadStatus::Downloading;
+    }
 };
 
 // Downloads songs for offline play: three at a time, in the order in which they

@@ -325,18 +325,18 @@ void LQPlayerService::playItem(const PlayItemPtr& item, bool wasFetched, bool wa
 }
 
 void LQPlayerService::playNext() {
-    newWish();
-    whenPrepared([this] {
-        connectActiveList(); // what played until now may be another's
-        player_->playNext();
-    });
+    playNeighbour(&LQAudioListPlayer::playNext);
 }
 
 void LQPlayerService::playPrevious() {
+    playNeighbour(&LQAudioListPlayer::playPrevious);
+}
+
+void LQPlayerService::playNeighbour(void (LQAudioListPlayer::*move)()) {
     newWish();
-    whenPrepared([this] {
+    whenPrepared([=, this] {
         connectActiveList(); // what played until now may be another's
-        player_->playPrevious();
+        (player_.get()->*move)();
     });
 }
 

@@ -144,6 +144,7 @@ private:
     void finishChoice();
     void connectActiveList();
     void useActiveList(); // and its current item
+    void playNeighbour(void (LQAudioListPlayer::*move)());
     void playFound(std::function<qint64(const LQSongPlaylist& list)> indexIn);
     LQPlayerStatistics& statistics();
     void playItem(const PlayItemPtr& item, bool wasFetched = false, bool wasAuthorized = false);
