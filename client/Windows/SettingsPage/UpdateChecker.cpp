@@ -4,6 +4,7 @@
 #include "Statistics/LQStatistics.h"
 #include "Widgets/Alert/LQAlert.h"
 #include "Widgets/HUD/LQToast.h"
+#include "platform/UserDefaults.h"
 
 #include <QDesktopServices>
 #include <QNetworkReply>
@@ -15,6 +16,7 @@ namespace {
 
 constexpr int transferTimeout = 15000;
 constexpr qint64 longestFeed = 1 << 20;
+const QString toldVersionKey = u"update.told.version"_s;
 
 } // namespace
 
@@ -72,9 +74,15 @@ void UpdateChecker::finish(QNetworkReply* reply) {
     }
     auto& environment = LQEnvironment::environment();
     environment.setLatestVersionString(release->version);
-    if (environment.needsUpgrade())
-        LQAlert::showNews(release->description, u"发现新版本 %1"_s.arg(release->version), u"以后再说"_s,
-                          u"去下载"_s, [page = release->page] { QDesktopServices::openUrl(page); }, {});
-    else if (tellsAll_)
-        LQToast::show(u"当前已是最新版本"_s);
+    if (!environment.needsUpgrade()) {
+        if (tellsAll_)
+            LQToast::show(u"当前已是最新版本"_s);
+        return;
+    }
+    auto& defaults = platform::UserDefaults::standard();
+    if (!tellsAll_ && defaults.value(toldVersionKey).toString() == release->version)
+        return;
+    defaults.setValue(toldVersionKey, release->version);
+    LQAlert::showNews(release->description, u"发现新版本 %1"_s.arg(release->version), u"以后再说"_s,
+                      u"去下载"_s, [page = release->page] { QDesktopServices::openUrl(page); }, {});
 }

@@ -19,8 +19,8 @@ public:
     using QObject::QObject;
 
     // Reads the environment's feed as it is now. In the background only a newer
-    // version is worth a word; otherwise every outcome is. Whoever asks while a
-    // check runs or its outcome shows gets no second one.
+    // version is worth a word, and each only once; otherwise every outcome is.
+    // Whoever asks while a check runs or its outcome shows gets no second one.
     void checkForUpdateInBackground(bool background);
 
     // The newest release that a feed (RSS) offers with a usable page.

@@ -1,8 +1,11 @@
 #include "../../Foundation/Gateway/GatewayFixture.h"
+#include "Base/Environment/LQEnvironment.h"
 #include "SettingsPage/UpdateChecker.h"
 
 #include <QApplication>
 #include <QTimer>
+
+using namespace Qt::StringLiterals;
 
 class UpdateCheck : public GatewayFixture {};
 
@@ -27,4 +30,28 @@ TEST_F(UpdateCheck, TellsOnceHoweverOftenItIsAskedFor) {
         QTest::qWait(300);
         EXPECT_EQ(outcomes, expected);
     }
+}
+
+TEST_F(UpdateCheck, TellsOfEachVersionOnceUnlessItIsAskedFor) {
+    const struct {
+        const char* version; // offered
+        bool background, tells;
+    } checks[] = {{"7.9.0", true, true},  {"7.9.0", true, false}, {"7.9.0", false, true},
+                  {"7.9.1", false, true}, {"7.9.1", true, false}, {"7.9.2", true, true}};
+    for (const auto& [version, background, tells] : checks) {
+        const auto feed = R"(<rss><item><enclosure url="https://d/" version="%1"/></item></rss>)"_L1;
+        LQEnvironment::environment().setUpgradeFeedsUrl("data:text/xml," + QString(feed).arg(version));
+        bool told = false;
+        QTimer listener;
+        QObject::connect(&listener, &QTimer::timeout, [&] {
+            if (QWidget* const window = QApplication::activeModalWidget())
+                told = window->close();
+        });
+        listener.start(20);
+        UpdateChecker updates; // as after a new start
+        updates.checkForUpdateInBackground(background);
+        EXPECT_EQ(QTest::qWaitFor([&] { return told; }, tells ? 5000 : 300), tells)
+            << version << ' ' << background;
+    }
+    LQEnvironment::environment().setUpgradeFeedsUrl({});
 }
