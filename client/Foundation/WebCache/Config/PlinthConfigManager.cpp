@@ -6,12 +6,15 @@
 #include "WebCache/QZVUtils.h"
 #include "platform/ApplicationLifecycle.h"
 
+#include <cmath>
+
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
 bool UpdateSchedule::start(double now, qint64 interval, bool isForced) {
     const std::lock_guard lock(mutex_);
-    if (!isForced && double(interval) > (now - updateTime_) * 1000)
+    // A start that lies further ahead than that is of a clock that was set back.
+    if (!isForced && double(interval) > std::abs(now - updateTime_) * 1000)
         return false;
     updateTime_ = now;
     return true;

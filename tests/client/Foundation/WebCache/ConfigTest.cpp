@@ -287,6 +287,9 @@ TEST(UpdateSchedule, WaitsTheIntervalAndAFifthOfItAfterAFailure) {
     EXPECT_FALSE(schedule.start(1310 + 59, interval, false));
     EXPECT_TRUE(schedule.start(1310 + 60, interval, false));
     EXPECT_TRUE(schedule.start(1310 + 61, interval, true));
+    EXPECT_FALSE(schedule.start(1310 + 60, interval, false)); // asked for on another thread
+    EXPECT_TRUE(schedule.start(10, interval, false));         // the clock was set back
+    EXPECT_FALSE(schedule.start(11, interval, false));
 }
 
 TEST(QZVUtils, ComparesVersionsByTheirTime) {
