@@ -68,12 +68,16 @@ TEST_F(BlurTest, LiesBehindTheViewAloneAndGoesWithIt) {
     panel.setGeometry(100, 50, 200, 100);
     panel.setCornerRadius(8);
     panel.setBlursBehindWindow(true);
+    // The window's word of it comes over another connection.
+    const auto liesBehindThePanel = [&] {
+        return blurred(window) == LQWindow::roundedRegion(panel.geometry(), 8);
+    };
     window.show();
-    EXPECT_EQ(blurred(window), LQWindow::roundedRegion(panel.geometry(), 8));
+    EXPECT_TRUE(QTest::qWaitFor(liesBehindThePanel));
     panel.resize(100, 100);
-    EXPECT_EQ(blurred(window), LQWindow::roundedRegion(panel.geometry(), 8));
+    EXPECT_TRUE(QTest::qWaitFor(liesBehindThePanel));
     panel.hide();
-    EXPECT_FALSE(blurred(window));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !blurred(window); }));
 }
 
 TEST_F(BlurTest, LeavesWhiteTextsADarkGround) {
@@ -90,7 +94,7 @@ TEST_F(BlurTest, LeavesWhiteTextsADarkGround) {
     const QColor ground = static_cast<LQBlurView*>(*box)->backgroundColor();
     EXPECT_NEAR(ground.alphaF(), 0.7, 0.01);
     EXPECT_LT(ground.lightness(), 60);
-    EXPECT_TRUE(blurred(*(*box)->window()));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return blurred(*(*box)->window()).has_value(); }));
     (*box)->window()->hide();
 }
 
