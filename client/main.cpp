@@ -26,7 +26,10 @@ struct Arguments {
 
 // Ends the program when only its usage or version is wanted. Options that it
 // doesn't know may be the page engine's.
-Arguments parse(const QStringList& texts) {
+Arguments parse(QStringList texts) {
+    for (QString& text : texts)
+        if (text.startsWith(u'-') && QFileInfo::exists(text)) // a file, whatever its name looks like
+            text = QFileInfo(text).absoluteFilePath();
     QCommandLineParser parser;
     parser.addHelpOption();
     parser.addVersionOption();
