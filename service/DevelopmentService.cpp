@@ -34,6 +34,9 @@ constexpr char updateFeed[] = R"(<?xml version="1.0" encoding="utf-8"?>
 </rss>
 )";
 
+constexpr char updateFeedPath[] = "/music/desktop-app/PeloraMac.xml";
+constexpr char updateFeedType[] = "application/rss+xml";
+
 std::string entityTag(const std::string& content) {
     return '"' + std::to_string(std::hash<std::string>()(content)) + '"';
 }
@@ -44,6 +47,15 @@ constexpr size_t remembered = 10'000; // requests
 thread_local Fault currentFault;
 
 } // namespace
+
+DevelopmentService::Holder DevelopmentService::holderOf(int port) {
+    const auto answer = httplib::Client("127.0.0.1", port).Head(updateFeedPath);
+    if (answer.error() == httplib::Error::Connection)
+        return Holder::Nobody;
+    // Not by the status: some programs answer every path with their page.
+    return answer && answer->get_header_value("Content-Type") == updateFeedType ? Holder::DevelopmentService
+                                                                                : Holder::Another;
+}
 
 DevelopmentService::DevelopmentService(int port) {
     // A thread each for the connections that clients and pages keep open.
@@ -170,11 +182,11 @@ void DevelopmentService::addRoutes() {
     server_.Get(R"(/images/album/(default\.png(?:@.+)?))", [this](const auto& request, auto& response) {
         send(request, response, drawPicture(request.matches[1]), "image/png");
     });
-    server_.Get("/music/desktop-app/PeloraMac.xml", [this](const auto& request, auto& response) {
+    server_.Get(updateFeedPath, [this](const auto& request, auto& response) {
         std::string feed = updateFeed;
         const std::string place = "%BASE%";
         feed.replace(feed.find(place), place.size(), baseUrl());
-        send(request, response, feed, "application/rss+xml");
+        send(request, response, feed, updateFeedType);
     });
 }
 

@@ -1,4 +1,5 @@
 // pelora-service [PORT]: the development service as a program, until it is told to end.
+// pelora-service --holder [PORT]: says who has the port: nobody, service or another.
 #include "DevelopmentService.h"
 #include "WebPackages.h"
 
@@ -11,6 +12,16 @@
 #include <exception>
 
 int main(int argc, char** argv) {
+    using service::DevelopmentService;
+    const bool asksForHolder = argc > 1 && std::string_view(argv[1]) == "--holder";
+    const int portArgument = asksForHolder ? 2 : 1;
+    const int port = argc > portArgument ? std::atoi(argv[portArgument]) : 8001;
+    if (asksForHolder) {
+        constexpr const char* names[] = {"nobody", "service", "another"};
+        std::puts(names[int(DevelopmentService::holderOf(port))]);
+        return 0;
+    }
+
     // Signals are waited for below; threads started from here on leave them alone.
     sigset_t ending;
     sigemptyset(&ending);
@@ -21,7 +32,7 @@ int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen"); // pictures need fonts, not a display
     const QGuiApplication application(argc, argv);
     try {
-        service::DevelopmentService service(argc > 1 ? std::atoi(argv[1]) : 8001);
+        DevelopmentService service(port);
         service.packages().publishSite();
         service.keepUsersIn(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation) +
                             "/users.json");
