@@ -137,8 +137,8 @@ std::string preload(const std::map<std::string, App>& apps) {
         for (const auto& [path, content] : package(app.files, app.mappingUrl, {}, app.seq))
             archive[name + '/' + app.version + '/' + path] = content;
     }
-    archive["h5-prefixes.gsc"] =
-        json({{QStringLiteral("v"), QString::number(newest * 1000LL)}, {QStringLiteral("prefixes"), rules}});
+    const QString version = QStringLiteral("1.%1").arg(newest);
+    archive["h5-prefixes.gsc"] = json({{QStringLiteral("v"), version}, {QStringLiteral("prefixes"), rules}});
     archive["h5-apps.gsc"] = json({{QStringLiteral("apps"), records}});
     return zip(archive);
 }

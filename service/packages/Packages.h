@@ -31,8 +31,8 @@ struct App {
 };
 std::string record(const App& app); // what the table of apps says of it: JSON
 
-// "preload_packageapp.zip": what a client comes with, by the apps' names. Its rules are as old
-// as the newest app, whose number is the second of its making.
+// "preload_packageapp.zip": what a client comes with, by the apps' names. Its rules are older
+// than any service's, and replace those that an earlier client came with.
 std::string preload(const std::map<std::string, App>& apps);
 
 // The pages of the folder `site` as they are now, each change a new version, for the host

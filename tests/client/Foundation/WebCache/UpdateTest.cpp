@@ -465,6 +465,20 @@ TEST_F(Updates, AServiceOnAnyPortBringsItsPages) {
     }
 }
 
+TEST_F(Updates, ShippedRulesGiveWayToLaterOnesAndToAnyServices) {
+    for (const int seq : {1'700'000'000, 1'700'000'001}) {
+        const std::string name = "pages" + std::to_string(seq);
+        const service::packages::App app{seq, "1", "//h.example/" + name + '/', {{"a.js", name}}};
+        write(settings.preloadArchive, service::packages::preload({{name, app}}));
+        settings.appVersion = QString::number(seq);
+        start();
+        EXPECT_EQ(page((name + "/a.js").c_str()), name.c_str());
+    }
+    publish("shop", 3, {{"a.js", "shop"}});
+    update();
+    EXPECT_EQ(page("shop/a.js"), "shop") << "from a service whose rules are older";
+}
+
 TEST_F(Updates, PagesBringOptionalAppsIn) {
     packages().publish("opt", {3, "1", "//h.example/opt/", {{"a.js", "opt"}}, 5, true});
     start();
