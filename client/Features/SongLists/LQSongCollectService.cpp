@@ -42,7 +42,7 @@ void queryLists(const QString& api, QVariantMap parameters, LQSongCollectService
     if (!LQAccount::authorized())
         return;
     const QString userId = LQUser::currentUser().userId();
-    parameters[u"userId"_s] = userId;
+    parameters[u"userId"_s] = userId.toLongLong();
     call(
         api, parameters,
         [=](const QVariant& data) {

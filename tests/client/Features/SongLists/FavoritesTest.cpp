@@ -188,6 +188,13 @@ TEST_F(FavoritesTest, SongListsComeFromTheService) {
     });
     EXPECT_TRUE(QTest::qWaitFor([&] { return !found.isEmpty(); }));
     EXPECT_THAT(found, ElementsAre(u"1001"_s, u"1006"_s, u"1010"_s, u"1021"_s));
+
+    bool answered = false;
+    lists.queryMyFavSongCollect([&](bool succeeded, const QVariantList&) { answered = succeeded; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return answered; }));
+    for (const char* api : {"wexo.nimbara.music.list.collectservice.getcollectbyuser",
+                            "wexo.nimbara.fav.favoriteservice.getfavorites"})
+        EXPECT_EQ(gateway.calls(api).at(0).model["userId"], QJsonValue(6)) << api;
 }
 
 TEST(FavoriteButton, SaysWhatItWouldDo) {
