@@ -115,6 +115,8 @@ QZVOperation::Ptr QZVOperation::chain(Type type, Step step) {
         d_->queue->running.insert(following);
     }
     whenFinished([previous = shared_from_this(), following, type, step = std::move(step)] {
+        if (type != Finally && following->d_->stop.stop_requested())
+            return following->finish({{}, operationCancelled(), true});
         const Outcome before = previous->outcome();
         const bool failed = before.error || before.isCancelled;
         if ((type == Then && failed) || (type == Recover && !failed)) {

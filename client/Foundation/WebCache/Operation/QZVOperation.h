@@ -27,7 +27,8 @@ public:
     using Step = std::function<Result(const QZVOperation& previous)>;
 
     bool start(); // false: it has started before, or was cancelled
-    // What hasn't started is finished at once; what runs, when its work returns.
+    // What hasn't started is finished at once; what runs, when its work returns; a step that
+    // waits, when its turn comes: without running, unless it is a finally().
     void cancel();
 
     // Runs after a success; otherwise it ends as the previous one did.

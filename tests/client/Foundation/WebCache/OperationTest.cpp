@@ -53,6 +53,20 @@ TEST(QZVOperation, StepsFollowTheOutcomeBeforeThem) {
     }
 }
 
+TEST(QZVOperation, AStepCancelledWhileItWaitsDoesNotRun) {
+    QZVOperationQueue queue;
+    std::atomic<int> steps = 0;
+    const auto step = [&](const QZVOperation&) -> QZVOperation::Result { return ++steps; };
+    const auto first = queue.operation([](const std::stop_token&) { return 5; });
+    const auto then = first->then(step), finally = first->finally(step);
+    then->cancel();
+    finally->cancel();
+    first->start();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return queue.isIdle(); }));
+    EXPECT_TRUE(then->isCancelled());
+    EXPECT_EQ(steps, 1) << "only what has to be done in any case";
+}
+
 TEST(QZVOperation, TheQueuesEndEndsAllWork) {
     std::atomic<int> ends = 0;
     QZVOperation::Ptr waiting;
