@@ -191,6 +191,9 @@ TEST_F(Serving, AListSaysWhatIsWrongWithIt) {
     const std::string digest = "38e9433aff6d3adbbf8683d7f0ad7132";
     const std::string algorithm("\x30\x20\x30\x0c\x06\x08\x2a\x86\x48\x86\xf7\x0d\x02\x05\x05\x00\x04\x10",
                                 18);
+    // Fills the whole block, so that its padding isn't the service's own.
+    std::string padded = "\1" + std::string(256 - 3 - digest.size(), '\xff') + '\0' + digest;
+    padded[100] = '\xfe';
     std::string changed = list(json);
     changed[3] = 'J';
     const struct {
@@ -207,6 +210,7 @@ TEST_F(Serving, AListSaysWhatIsWrongWithIt) {
         {signedWith(std::string(256, '\xff')), 203},
         {signedWith(service::packages::sign(algorithm + QByteArray::fromHex(digest.c_str()).toStdString())),
          203},
+        {signedWith(service::packages::sign(padded)), 203},
         {list("{"), 204},
         {list("[]"), 205},
         {list(R"({"a":"b"})"), 206},
