@@ -93,12 +93,14 @@ ContainerFormat identifyContainer(DataReader& reader, const std::string& address
             return {Kind::library, av_find_input_format("aac"), start, endBeforeTags(reader)};
 
         const bool last = had < wanted || wanted * 8 > 256 * 1024;
-        if (last && FreeFormatSource::isOne(std::span(bytes).first(size_t(had))))
-            return {Kind::freeFormat, nullptr, start};
         const std::string name = last ? "x" + extensionOf(address) : "";
         AVProbeData probe{name.c_str(), bytes.data(), had, nullptr};
         int score = 0;
         const AVInputFormat* format = av_probe_input_format3(&probe, 1, &score);
+        // Its headers are so short that any sound may hold some: only when nothing else is sure.
+        if (last && score <= AVPROBE_SCORE_RETRY &&
+            FreeFormatSource::isOne(std::span(bytes).first(size_t(std::max(had, 0)))))
+            return {Kind::freeFormat, nullptr, start};
         if (format && isPlayable(*format) && score > (last ? 0 : AVPROBE_SCORE_RETRY))
             return {Kind::library, format, start, endBeforeTags(reader)};
         if (last)

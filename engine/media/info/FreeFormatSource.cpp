@@ -12,13 +12,19 @@ constexpr int samplesPerSlot = 32; // one from each subband
 } // namespace
 
 bool FreeFormatSource::isOne(std::span<const uint8_t> bytes) {
-    constexpr int enoughInARow = 4;
+    constexpr int enoughInARow = 8; // with 4, one in 250 files of quiet samples without a header passes
     mp3::FrameStream frames;
     frames.setInput(bytes);
+    size_t length = 0; // the same for all frames, apart from the padding
     for (int inARow = 0; inARow < enoughInARow; ++inARow) {
         const auto frame = frames.next();
         if (!frame || !frame->header.isFreeFormat || (inARow > 0 && !frame->follows))
             return false;
+        const size_t slot = frame->header.layer == 1 ? 4 : 1;
+        const size_t unpadded = frame->data.size() - frame->header.padding * slot;
+        if (inARow > 0 && unpadded != length)
+            return false;
+        length = unpadded;
         frames.confirm(frame->header);
     }
     return true;

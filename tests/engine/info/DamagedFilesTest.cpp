@@ -25,6 +25,15 @@ TEST(DamagedFiles, AreRefused) {
     EXPECT_EQ(openingCode(written("text.m4a", text)), -19);
 }
 
+// Some of their samples look like the headers of MP3 frames, and would play as loud noise.
+TEST(DamagedFiles, SoundOfAnUnknownKindIsRefused) {
+    const std::string whisper = "-f lavfi -i anoisesrc=r=44100:a=0.0006:d=4:seed=1 -map 1 -ac 2 ";
+    EXPECT_EQ(openingCode(test::soundFile("bare.wav", whisper + "-f s16be")), -19);
+    // Nor does it matter what stands behind the header of a known one.
+    const std::string aiff = test::readFile(test::soundFile("whisper.aiff", whisper)).substr(0, 54);
+    EXPECT_EQ(openingCode(written("frames.wav", aiff + test::readFile(makeFreeFormat()))), -19);
+}
+
 // Each cut must end in a refusal or in a source that reads to an end.
 TEST(DamagedFiles, CutAnywhereTheyEnd) {
     for (const char* name : {"a.mp3", "a.m4a", "a.flac", "a.wav", "a.aac", "a.flv", "a.ts", "a.wma"}) {
