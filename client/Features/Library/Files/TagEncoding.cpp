@@ -34,6 +34,19 @@ bool isInSmallLatinLetters(const QByteArray& text) {
     });
 }
 
+// As in "Señorita": the detector takes it for a Baltic letter as readily as for a Western one.
+bool hasOneHighLetter(const QByteArray& text) {
+    const auto isHigh = [](char byte) { return static_cast<unsigned char>(byte) >= 0x80; };
+    const auto first = std::ranges::find_if(text, isHigh);
+    return std::all_of(first, text.end(), [&](char byte) { return !isHigh(byte) || byte == *first; });
+}
+
+// Chinese read as a Western set has signs between its letters, "°®Äă", names of songs hardly ever.
+bool hasSigns(const QString& text) {
+    return std::ranges::any_of(text,
+                               [](QChar letter) { return letter.unicode() >= 0x80 && !letter.isLetter(); });
+}
+
 QString ask(const QByteArray& text) {
     const std::unique_ptr<uchardet, decltype(&uchardet_delete)> detector(uchardet_new(), uchardet_delete);
     if (uchardet_handle_data(detector.get(), text.constData(), size_t(text.size())) != 0)
@@ -70,13 +83,17 @@ QString TagEncoding::detect(const QByteArray& texts) {
     const bool isLatin = std::ranges::none_of(texts, [](char byte) {
         return static_cast<unsigned char>(byte) >= 0x80 && static_cast<unsigned char>(byte) < 0xA0;
     });
+    const bool isBaltic =
+        answer == "ISO-8859-4"_L1 || answer == "ISO-8859-10"_L1 || answer == "ISO-8859-13"_L1;
     // Few letters are too little for the detector: it then names whatever has them.
-    const bool isGuess =
-        answer.isEmpty() || answer == "UTF-8"_L1 || answer == "ASCII"_L1 || answer.startsWith("IBM"_L1);
+    const bool isGuess = answer.isEmpty() || answer == "UTF-8"_L1 || answer == "ASCII"_L1 ||
+                         answer == "VISCII"_L1 || answer.startsWith("IBM"_L1) ||
+                         (isBaltic && hasOneHighLetter(texts));
     if (isInSmallLatinLetters(texts))
         return isGuess || answer.startsWith("MAC-CENTRAL"_L1) ? u"WINDOWS-1252"_s : answer;
     if ((isGuess || answer.startsWith("ISO-8859-"_L1) || answer.startsWith("MAC-"_L1) ||
-         answer == "WINDOWS-1252"_L1 || answer == "WINDOWS-1253"_L1) &&
+         answer == "WINDOWS-1252"_L1 || answer == "WINDOWS-1253"_L1 || answer == "WINDOWS-1258"_L1 ||
+         (answer == "WINDOWS-1250"_L1 && hasSigns(TagEncoding::decode(texts, answer)))) &&
         isInHighPairs(texts, 0x80))
         return u"GB18030"_s;
     if (isGuess && !isLatin && !TagEncoding::decode(texts, u"GB18030"_s).isNull())

@@ -87,6 +87,11 @@ TEST(TagsTest, FindsTheCharacterSetOfOldTags) {
                  {"ISO-8859-1", "Café Café Café Édith Piaf"},
                  {"windows-1252", "GrüßeGrüßeGrüßeJan DelayJan DelayJan Delay"}, // pairs, as Chinese has
                  {"windows-1252", "Don’tDon’tDon’tEd SheeranEd SheeranEd Sheeran"},
+                 {"windows-1252", "SeñoritaSeñoritaSeñorita"}, // one letter, which Baltic sets have, too
+                 {"windows-1257", "Laužo šviesaLaužo šviesaLaužo šviesaFojeFojeFoje"},
+                 {"GB18030", "Love爱你Love爱你Love爱你"},
+                 {"windows-1250", "JaskółkaJaskółkaJaskółkaStan BorysStan BorysStan Borys"},
+                 {"GB18030", "心 Heart心 Heart心 Heart"},
                  {"ISO-8859-1", ""}};
     for (const auto& [encoding, texts] : cases) {
         const QByteArray bytes = in(encoding, texts);
