@@ -70,8 +70,9 @@ QByteArray LQLocalSongFileManager::readAudioFile(const QString& path, LQLocalSon
     song.artistName = song.singers = or_(tags.texts.artist, u"未知艺人"_s);
     song.albumName = or_(tags.texts.album, u"未知专辑"_s);
     song.length = tags.length();
-    if (song.length == 0)
-        song.length = countedLength(path);
+    if (song.length == 0 || tags.isLengthWrong())
+        if (const quint64 counted = countedLength(path))
+            song.length = counted;
     return tags.picture();
 }
 

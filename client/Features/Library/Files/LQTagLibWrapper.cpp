@@ -135,6 +135,23 @@ bool saysWhatItIs(TagLib::File* file, const Field& field, const TagLib::String& 
     return tag && (tag->*field.read)() == text;
 }
 
+// Where an MP3 doesn't tell its length, TagLib takes the first frame's bit rate for that of all.
+// To count the frames takes ten times as long as to read the tags, so some have to differ first.
+bool isRateMisjudged(TagLib::File* file) {
+    auto* const mpeg = dynamic_cast<TagLib::MPEG::File*>(file);
+    const auto* const properties = mpeg ? mpeg->audioProperties() : nullptr;
+    if (!properties || properties->xingHeader() || properties->bitrate() == 0)
+        return false;
+    constexpr int looks = 8; // at frames all over the file
+    const long first = mpeg->firstFrameOffset(), size = mpeg->length() - first;
+    for (int i = 1; first >= 0 && i < looks; ++i) {
+        const long offset = mpeg->nextFrameOffset(first + size / looks * i);
+        if (offset >= 0 && TagLib::MPEG::Header(mpeg, offset, false).bitrate() != properties->bitrate())
+            return true;
+    }
+    return false;
+}
+
 QByteArray pictureIn(TagLib::File* file) {
     using namespace TagLib;
     ByteVector picture;
@@ -205,6 +222,7 @@ void LQTagLibWrapper::readFile() {
     read_ = texts;
     if (file.audioProperties())
         length_ = quint64(std::max(0, file.audioProperties()->lengthInSeconds()));
+    isLengthWrong_ = isRateMisjudged(file.file());
     picture_ = pictureIn(file.file());
 }
 

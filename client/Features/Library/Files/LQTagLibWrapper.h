@@ -18,6 +18,7 @@ public:
     void readFile();
     Texts texts;
     quint64 length() const { return length_; }             // seconds
+    bool isLengthWrong() const { return isLengthWrong_; }  // only a count of all frames tells it
     const QByteArray& picture() const { return picture_; } // the cover within the file, as it stands there
     const QString& encoding() const { return encoding_; }  // of texts that don't say it themselves
     void setEncoding(const QString& name);                 // reads those texts anew
@@ -41,6 +42,7 @@ private:
     QString path_;
     QString encoding_, originEncoding_;
     quint64 length_ = 0;
+    bool isLengthWrong_ = false;
     QByteArray picture_;
     Source sources_[5];
     Texts read_;

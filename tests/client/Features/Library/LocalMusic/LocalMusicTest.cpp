@@ -152,6 +152,14 @@ TEST_F(LocalMusicTest, KnowsTheLengthOfSongsWithoutTags) {
     EXPECT_EQ(LQLocalSongDBInterface::queryLocalSongs()[0]->length, 5u);
 }
 
+TEST_F(LocalMusicTest, CountsTheFramesWhereTheFirstMisleads) {
+    const QString silentAtFirst =
+        sound("varying.mp3", 20, "-af \"volume=0:enable='lt(t,1)'\" -q:a 4 -write_xing 0");
+    const auto songs = import({place(silentAtFirst, "a.mp3")}).songs;
+    ASSERT_EQ(songs.size(), 1);
+    EXPECT_EQ(songs[0]->length, 20u);
+}
+
 TEST_F(LocalMusicTest, AFullDiskLeavesNeitherRowNorFile) {
     const QString song = place(sound("long.wav", 5), "a.wav");
     rlimit before{};
