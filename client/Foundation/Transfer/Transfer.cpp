@@ -232,7 +232,9 @@ void Transfer::Private::letGo() {
     if (part)
         part->close();
     if (QNetworkReply* const answer = std::exchange(reply, nullptr)) {
-        answer->disconnect(); // first: aborting ends it
+        // First: aborting ends it. Only what was connected here: Qt's HTTP thread learns of the
+        // end by the answer's other signals, and would keep the connection, one of six to a host.
+        answer->disconnect(answer);
         answer->abort();
         answer->deleteLater();
     }

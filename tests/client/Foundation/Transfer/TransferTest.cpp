@@ -179,6 +179,22 @@ TEST_F(TransferTest, GoesOnByItselfAfterATimeout) {
     EXPECT_EQ(content(part), song);
 }
 
+TEST_F(TransferTest, StoppedOnesLeaveTheirConnectionsToOthers) {
+    test::FileServer server;
+    server.put("/endless", {.bytes = std::string(1000, 'x'), .stallAt = 100});
+    server.put("/short", {.bytes = std::string(1000, 'x')});
+    const auto fetches = [&](const char* file, qint64 bytes) {
+        discardPart(part);
+        fetched = 0;
+        const Transfer one({QNetworkRequest(QUrl(QString::fromStdString(server.address(file)))), part},
+                           {[this](qint64 now, qint64) { fetched = now; }, {}});
+        return QTest::qWaitFor([&] { return fetched == bytes; }, 20'000);
+    };
+    for (int i = 0; i < 6; ++i) // as many as Qt opens to one host
+        ASSERT_TRUE(fetches("/endless", 100));
+    EXPECT_TRUE(fetches("/short", 1000));
+}
+
 TEST_F(TransferTest, ASlowDiskLeavesTheRestAtTheService) {
     test::FileServer server;
     const std::string body(40 << 20, 'x');
