@@ -4,6 +4,8 @@
 #include "Base/Utils/NetworkThread.h"
 #include "PartFile.h"
 
+#include <QTimer>
+
 #include <atomic>
 
 using namespace Qt::StringLiterals;
@@ -49,6 +51,19 @@ qint64 codeOf(QNetworkReply::NetworkError error) {
         return -1005;
     default:
         return -1;
+    }
+}
+
+// Nothing is wrong with the request: a moment later it may go on over another connection.
+bool isLostConnection(QNetworkReply::NetworkError error) {
+    switch (error) {
+    case QNetworkReply::RemoteHostClosedError:
+    case QNetworkReply::UnknownNetworkError:
+    case QNetworkReply::HostNotFoundError:
+    case QNetworkReply::ConnectionRefusedError:
+        return true;
+    default:
+        return codeOf(error) == TransferTimedOut;
     }
 }
 
@@ -188,22 +203,27 @@ void Transfer::Private::answerEnded() {
         if (reply != answer)
             return; // done with it
     }
-    const auto error = reply->error();
-    if (error == QNetworkReply::NoError) {
-        if (plan->expected >= 0 && part->size() != plan->expected)
-            return fail(TransferErrorDomain, codeOf(QNetworkReply::RemoteHostClosedError),
-                        u"The answer ended early."_s);
-        return finish({.whole = true});
+    auto error = reply->error();
+    QString message = reply->errorString();
+    if (error == QNetworkReply::NoError && plan->expected >= 0 && part->size() != plan->expected) {
+        error = QNetworkReply::RemoteHostClosedError;
+        message = u"The answer ended early."_s;
     }
+    if (error == QNetworkReply::NoError)
+        return finish({.whole = true});
     // A service that is slow to begin gets a second chance, with all patience.
     const bool isSlowStart = furthest == 0 && attempts == 0;
     const bool canGoOn =
-        codeOf(error) == TransferTimedOut && (isSlowStart || part->resumableSize(request.request.url()) > 0);
+        isLostConnection(error) && (isSlowStart || part->resumableSize(request.request.url()) > 0);
     if (canGoOn && attempts < request.attemptsWithoutProgress) {
-        ++attempts;
-        return askAgain();
+        // At once, then later and later: a network that comes back takes some seconds.
+        const std::chrono::seconds pause(attempts++);
+        return QTimer::singleShot(pause, reply, [self] {
+            if (!self->stopped)
+                self->askAgain();
+        });
     }
-    fail(TransferErrorDomain, codeOf(error), reply->errorString());
+    fail(TransferErrorDomain, codeOf(error), message);
 }
 
 void Transfer::Private::fail(const QString& domain, qint64 code, const QString& message) {

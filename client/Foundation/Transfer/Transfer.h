@@ -21,8 +21,8 @@ struct TransferRequest {
     // Beside it, "<partPath>.origin" tells which version of which address it is
     // a part of: a later transfer goes on from there, also after a restart.
     QString partPath;
-    // After a time-out the transfer goes on by itself, up to this often without a new byte
-    // (once if none has ever come).
+    // After a time-out or a lost connection the transfer goes on by itself, up to this often
+    // without a new byte (once if none has ever come).
     int attemptsWithoutProgress = 0;
     qint64 largestSize = 0; // a longer body is a failure, and nothing of it stays; 0: none is
 };

@@ -190,7 +190,7 @@ TEST_F(DownloadsTest, AFailureStaysOneUntilItIsTriedAgain) {
     EXPECT_TRUE(waitFor({1006}));
     failsWith({.status = 403});
     failsWith({.status = 200}); // but no sound
-    failsWith({.cutAfter = 100'000});
+    failsWith({.cutAfter = 100'000, .etag = "W/\"no version\""});
     // As if the disk were full.
     std::signal(SIGXFSZ, SIG_IGN);
     rlimit limit;

@@ -127,7 +127,7 @@ TEST_F(DownloaderTest, AFailureLeavesTheOldFile) {
     service().setFault("/audio", {.status = 403});
     add(1001);
     fails(LQDownloadBadStatus);
-    service().setFault("/audio", {.cutAfter = 1000});
+    service().setFault("/audio", {.cutAfter = 1000, .etag = "W/\"no version\""});
     downloader.startAllTasks();
     fails(-1005);
     service().clearFaults();

@@ -179,6 +179,15 @@ TEST_F(TransferTest, GoesOnByItselfAfterATimeout) {
     EXPECT_EQ(content(part), song);
 }
 
+TEST_F(TransferTest, GoesOnByItselfAfterACut) {
+    service().setFault(path, {.cutAfter = 70'000, .times = 1});
+    start(0, 1);
+    EXPECT_TRUE(end().whole);
+    EXPECT_EQ(service().requests(path).size(), 2U);
+    EXPECT_EQ(lastHeader("Range"), "bytes=70000-");
+    EXPECT_EQ(content(part), song);
+}
+
 TEST_F(TransferTest, StoppedOnesLeaveTheirConnectionsToOthers) {
     test::FileServer server;
     server.put("/endless", {.bytes = std::string(1000, 'x'), .stallAt = 100});
