@@ -54,6 +54,10 @@ bool keep(const LQLyricInfoModel& model) {
 
 } // namespace
 
+LQLyricManager::LQLyricManager() {
+    downloader_.setInFIFO(false); // who skips songs waits for the last one's
+}
+
 LQLyricManager& LQLyricManager::instance() {
     static LQLyricManager manager;
     return manager;

@@ -33,6 +33,7 @@ public:
     static QString diskPath(qint64 lyricId, qint64 songId);
 
 private:
+    LQLyricManager();
     void downloadAndSaveLyric(const LQLyricInfoModel& request, const Callback& callback);
 
     LQDownloader downloader_{QStringLiteral("lyric")};

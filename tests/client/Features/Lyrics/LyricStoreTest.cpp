@@ -1,4 +1,5 @@
 #include "../Player/Service/PlayerFixture.h"
+#include "FileServer.h"
 #include "Library/Database/LQDBManager.h"
 #include "Store/LQLyricDataSource.h"
 #include "Store/LQLyricManager.h"
@@ -70,6 +71,31 @@ TEST_F(LyricStoreTest, TakesNoErrorPageForALyric) {
     EXPECT_FALSE(fetch(request(1005, 8, LyricTypeTrc)));
     service_.clearFaults();
     EXPECT_TRUE(fetch(request(1005, 8, LyricTypeTrc)));
+}
+
+TEST_F(LyricStoreTest, FetchesTheLastSongsFirst) {
+    test::FileServer stuck, slow;
+    int answers = 0;
+    const auto ask = [&](test::FileServer& server, int songId, int64_t stallAt) {
+        const std::string path = '/' + std::to_string(songId);
+        server.put(path, {.bytes = "[00:01.00]a\n[00:02.00]b\n[00:03.00]c\n", .stallAt = stallAt});
+        const LQLyricInfoModel song{
+            .lyricId = songId, .songId = songId, .lyricUrl = QString::fromStdString(server.address(path))};
+        LQLyricManager::instance().fetchLyric(song, LQLyricFetcherOptionDownload,
+                                              [&](const auto&) { ++answers; });
+    };
+    ask(stuck, 1, 0); // with the third, as many as are fetched at once
+    ask(stuck, 2, 0);
+    for (const int songId : {3, 4, 5})
+        ask(slow, songId, 0);
+    slow.release();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return answers == 3; }, 20'000));
+    std::vector<std::string> order;
+    for (const auto& request : slow.requests())
+        order.push_back(request.path);
+    EXPECT_THAT(order, ElementsAre("/3", "/5", "/4"));
+    stuck.release();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return answers == 5; }, 20'000));
 }
 
 TEST_F(LyricStoreTest, TakesTheBestStoredLyricThatCanBeRead) {
