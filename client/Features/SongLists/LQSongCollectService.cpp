@@ -94,32 +94,52 @@ void LQSongCollectService::setFavorite(bool favorite, const QList<qint64>& songI
     const qint64 single = songIds.size() == 1 ? songIds[0] : -1;
     const bool speaks = single > 0 && !quiet;
     const QString userId = LQUser::currentUser().userId();
+    const auto change = std::make_shared<FavoriteChange>(FavoriteChange{songIds, {}});
+    const auto end = [=, this](bool succeeded) {
+        std::erase(favoriteChanges_, change);
+        sendFavoriteChanges();
+        tell(succeeded);
+    };
     const auto answered = [=, this](const QVariant& data) {
         if (!isSignedIn(userId) || !data.toMap()[u"status"_s].toBool())
-            return tell(false);
+            return end(false);
         favorites_.change(userId, favorite, songIds);
         if (favorite && speaks)
             LQToast::show(u"歌曲收藏成功"_s);
         platform::NotificationCenter::defaultCenter().post(LQFavoriteSongDidChangeNotification, this,
                                                            {{u"id"_s, single}, {u"favorite"_s, favorite}});
-        tell(true);
+        end(true);
     };
     const auto failed = [=](const LQError&) {
         if (speaks)
             LQToast::show(favorite ? u"歌曲收藏失败"_s : u"取消收藏失败，请稍候再试"_s);
-        tell(false);
+        end(false);
     };
-    favorites_.sync([=](const auto& known) {
-        const QString verb = favorite ? u"favorite"_s : u"unfavorite"_s;
-        if (!known || !isSignedIn(userId) || songIds.isEmpty())
-            return tell(false);
-        if (songIds.size() == 1)
-            return call(u"fav.songfavoriteservice.%1song"_s.arg(verb), {{u"songId"_s, single}}, answered,
-                        failed);
-        call(u"fav.favoriteservice."_s + verb,
-             {{u"type"_s, favoriteSongs}, {u"objectIds"_s, QVariantList(songIds.begin(), songIds.end())}},
-             answered, failed);
-    });
+    change->send = [=, this] {
+        favorites_.sync([=](const auto& known) {
+            const QString verb = favorite ? u"favorite"_s : u"unfavorite"_s;
+            if (!known || !isSignedIn(userId) || songIds.isEmpty())
+                return end(false);
+            if (songIds.size() == 1)
+                return call(u"fav.songfavoriteservice.%1song"_s.arg(verb), {{u"songId"_s, single}}, answered,
+                            failed);
+            call(u"fav.favoriteservice."_s + verb,
+                 {{u"type"_s, favoriteSongs}, {u"objectIds"_s, QVariantList(songIds.begin(), songIds.end())}},
+                 answered, failed);
+        });
+    };
+    favoriteChanges_.push_back(change);
+    sendFavoriteChanges();
+}
+
+void LQSongCollectService::sendFavoriteChanges() {
+    for (auto change = favoriteChanges_.begin(); change != favoriteChanges_.end(); ++change) {
+        const auto sharesSong = [&songIds = (*change)->songIds](const auto& earlier) {
+            return std::ranges::any_of(earlier->songIds, [&](qint64 id) { return songIds.contains(id); });
+        };
+        if ((*change)->send && std::none_of(favoriteChanges_.begin(), change, sharesSong))
+            std::exchange((*change)->send, {})();
+    }
 }
 
 void LQSongCollectService::toggleFavorite(qint64 songId, bool quiet, std::function<void(bool)> willChange) {

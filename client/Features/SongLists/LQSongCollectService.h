@@ -72,8 +72,17 @@ protected:
     LQSongCollectService() = default;
 
 private:
+    // Answered out of their order, two changes of one song would leave the earlier one: the
+    // later one is sent when the earlier has been answered.
+    struct FavoriteChange {
+        QList<qint64> songIds;
+        std::function<void()> send; // none: it is on its way
+    };
+
     void userDidChange();
+    void sendFavoriteChanges();
 
     FavoriteSongs favorites_;
+    std::vector<std::shared_ptr<FavoriteChange>> favoriteChanges_; // without an answer yet, oldest first
     QHash<qint64, int> toggles_; // how often each song was clicked
 };

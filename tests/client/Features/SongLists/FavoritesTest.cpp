@@ -165,6 +165,26 @@ TEST_F(FavoritesTest, ChangeAndTellOfIt) {
     EXPECT_FALSE(change(true, {}));
 }
 
+TEST_F(FavoritesTest, ASongKeepsItsLastChangeWhenAnEarlierAnswerIsLate) {
+    signIn(u"10"_s);
+    service().setFault("/gw/wexo.nimbara.fav.songfavoriteservice.favoritesong",
+                       {.delay = std::chrono::milliseconds(500)});
+    gateway.answerNext("wexo.nimbara.fav.songfavoriteservice.unfavoritesong",
+                       GatewayAnswer::failure("FAIL_SYS_BUSY", "busy"));
+    QStringList ends;
+    const auto change = [&](bool favorite, const QList<qint64>& songs) {
+        lists.setFavorite(favorite, songs, true, [&ends, favorite, songs](bool succeeded) {
+            ends << u"%1 %2 %3"_s.arg(songs[0]).arg(favorite).arg(succeeded);
+        });
+    };
+    change(true, {5});
+    change(false, {5}); // fails, and the next is sent all the same
+    change(false, {7, 5});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return ends.size() == 3; }, 10'000));
+    EXPECT_THAT(ends, ElementsAre(u"5 1 1"_s, u"5 0 0"_s, u"7 0 1"_s));
+    EXPECT_FALSE(lists.isFavorite(5));
+}
+
 TEST_F(FavoritesTest, ABurstOfClicksTogglesEachSongOnce) {
     signIn(u"9"_s, {7});
     for (int i = 0; i < 3; ++i)
