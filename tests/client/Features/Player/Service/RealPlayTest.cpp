@@ -33,4 +33,12 @@ TEST_F(GatewayFixture, AStreamIsKeptWhileItPlaysOn) {
     player.playNext(); // the only song, again
     EXPECT_TRUE(plays(0));
     EXPECT_TRUE(service_.requests("/audio/").empty());
+
+    QFile kept(cached());
+    ASSERT_TRUE(kept.open(QIODevice::WriteOnly));
+    kept.write("damaged");
+    kept.close();
+    player.playNext();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !service_.requests("/audio/").empty(); }));
+    EXPECT_TRUE(plays(0));
 }
