@@ -205,8 +205,7 @@ private:
         buffer.prebuf = 0; // starts when told to
         buffer.minreq = uint32_t(pa_usec_to_bytes((serverBuffer - deviceBuffer) / 2, &format));
         buffer.fragsize = uint32_t(-1);
-        constexpr auto flags = pa_stream_flags_t(PA_STREAM_START_CORKED | PA_STREAM_INTERPOLATE_TIMING |
-                                                 PA_STREAM_AUTO_TIMING_UPDATE);
+        constexpr auto flags = pa_stream_flags_t(PA_STREAM_START_CORKED | PA_STREAM_AUTO_TIMING_UPDATE);
         running_ = false;
         isCorked_ = true;
         if (pa_stream_connect_playback(stream_, nullptr, &buffer, flags, nullptr, nullptr) < 0)
@@ -316,13 +315,17 @@ private:
         return isReady_ && !isCorked_ ? std::min(outOfReach() + fadeOut, serverBuffer) : 0;
     }
 
-    // Given to the server and not heard yet.
+    // Given to the server and not heard yet: what it last reported, and the time since. The
+    // library's own clock can lose its way, for good, when a paused stream goes on.
     size_t pendingFrames() const {
-        pa_usec_t latency = 0;
-        int negative = 0;
-        if (!isReady_ || pa_stream_get_latency(stream_, &latency, &negative) < 0)
+        const pa_timing_info* const timing =
+            isReady_ && !isCorked_ ? pa_stream_get_timing_info(stream_) : nullptr;
+        if (!timing || timing->write_index_corrupt || timing->read_index_corrupt)
             return sound_ + silence_; // not measured yet
-        return negative ? 0 : framesOf(latency);
+        const int64_t held = (timing->write_index - timing->read_index) / int64_t(OutputRing::bytesPerFrame);
+        const size_t heardSince = timing->playing ? framesOf(pa_timeval_age(&timing->timestamp)) : 0;
+        return size_t(
+            std::max<int64_t>(0, held + int64_t(framesOf(timing->sink_usec)) - int64_t(heardSince)));
     }
 
     size_t unheardFrames() const {

@@ -13,14 +13,24 @@
 
 static std::atomic<bool> serverMisleads = false;
 
-// In place of the library's: after a stall of the server it tells for seconds that all has been heard.
-int pa_stream_get_latency(pa_stream* stream, pa_usec_t* latency, int* negative) {
+// In place of the library's: its clock may stand like this for good once a stream was paused.
+int pa_stream_get_latency(pa_stream*, pa_usec_t* latency, int*) {
+    *latency = 0;
+    return 0;
+}
+
+// In place of the library's: after a stall of the server, all may seem to have been heard.
+const pa_timing_info* pa_stream_get_timing_info(pa_stream* stream) {
     static const auto original =
-        reinterpret_cast<decltype(&pa_stream_get_latency)>(dlsym(RTLD_NEXT, "pa_stream_get_latency"));
-    const int result = original(stream, latency, negative);
-    if (serverMisleads)
-        *latency = 0;
-    return result;
+        reinterpret_cast<decltype(&pa_stream_get_timing_info)>(dlsym(RTLD_NEXT, "pa_stream_get_timing_info"));
+    const pa_timing_info* const timing = original(stream);
+    if (!serverMisleads || !timing)
+        return timing;
+    static pa_timing_info misleading;
+    misleading = *timing;
+    misleading.read_index = misleading.write_index;
+    misleading.sink_usec = 0;
+    return &misleading;
 }
 
 namespace {
