@@ -41,6 +41,7 @@ FailedItem describe(const LQAudioPlayItem& item, const LQError& error) {
                       .isCached = cachedSong(songId).has_value(),
                       .mayStillPlay = error.code == LQAudioPlayer::notPreparedInTime,
                       .isSilenced = error.code == tonvale::noSoundDevice};
+    result.wasRefused = !result.mayStillPlay && item.metric.playingTime <= 0;
     if (const auto remote = std::dynamic_pointer_cast<LQRemoteSong>(song)) {
         result.hasExpired = remote->playURLHasExpired();
         // Of a song that had files once, old details don't tell why there is no address.
@@ -144,7 +145,10 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
             local && failed->isFileMissing && !local->isRemoved)
             LQLocalMusic::deleteAudioWithSong(local);
     }
-    const double heard = item && item->duration > 0 ? item->metric.playedDuration / item->duration : 0;
+    // Where it was, or was to begin.
+    const double place =
+        item && player_.currentTime() <= 0 ? item->metric.playedDuration : player_.currentTime();
+    const double heard = item && item->duration > 0 ? place / item->duration : 0;
     const Recovery recovery = decideRecovery(failed, isReachable());
     if (!recovery.message.isNull())
         LQToast::show(recovery.message);
@@ -155,6 +159,8 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
     case Recovery::Stop:
         if (failed && failed->isSilenced)
             player_.seek(heard); // the next play goes on there
+        if (failed && !failed->mayStillPlay)
+            preparedAgain_.reset(); // the next play may try it anew
         break;
     case Recovery::PlayOnline:
         if (!failed->isLocal)
@@ -167,6 +173,9 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
         break;
     case Recovery::PrepareAgain:
         preparedAgain_ = item;
+        if (const auto song = remoteSong(item)) // whatever this machine's clock says
+            for (LQSongListenFile& file : song->listenFiles)
+                file.expire = {};
         refresh(item);
         player_.seek(heard);
         player_.play();

@@ -73,7 +73,7 @@ Recovery decideRecovery(const std::optional<FailedItem>& item, bool isReachable)
         return {PlayCached};
     if (!isReachable)
         return {Stop, offline};
-    if (item->hasExpired && !item->wasPrepared)
+    if ((item->hasExpired || item->wasRefused) && !item->wasPrepared)
         return {PrepareAgain};
     return {Stop, item->mayStillPlay ? QString() : offline, true};
 }

@@ -65,6 +65,7 @@ struct FailedItem {
     QString url = {};
     bool hasRights = false;    // it is known what the listener may do with the song
     bool hasExpired = false;   // its address
+    bool wasRefused = false;   // it never began: the address may be dead before its time
     bool isCached = false;     // the song is in the cache
     bool wasPrepared = false;  // once again for this very play
     bool mayStillPlay = false; // it is only slow to begin

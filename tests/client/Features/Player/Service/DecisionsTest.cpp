@@ -98,6 +98,8 @@ TEST(PlayDecisionsTest, AfterAnError) {
         {FailedItem{.url = "http://a", .mayStillPlay = true}, Stop, Stop, false, true},
         {FailedItem{.url = "http://a", .hasExpired = true}, PrepareAgain, Stop, false, true},
         {FailedItem{.url = "http://a", .hasExpired = true, .wasPrepared = true}, Stop, Stop, true, true},
+        {FailedItem{.url = "http://a", .wasRefused = true}, PrepareAgain, Stop, false, true},
+        {FailedItem{.url = "http://a", .wasRefused = true, .wasPrepared = true}, Stop, Stop, true, true},
     };
     for (const auto& [item, online, offline, speaks, speaksOffline] : cases) {
         EXPECT_EQ(decideRecovery(item, true).action, online);

@@ -316,6 +316,30 @@ TEST_F(PlayerServiceTest, ADeadAddressIsRenewedAndTheSongGoesOn) {
     EXPECT_FALSE(player.isPlaying());
 }
 
+// By this machine's clock, which may be slow, the address is still good.
+TEST_F(PlayerServiceTest, ARefusedAddressIsRenewedOnceForEachClick) {
+    fill(1);
+    playing();
+    engine->position = 12'000;
+    engine->say(paused);
+    engine->say(error, -5);
+    for (const size_t click : {1U, 2U}) {
+        player.play();
+        for (int attempt = 0; attempt < 2; ++attempt) {
+            ASSERT_TRUE(QTest::qWaitFor([&] { return !opened().isEmpty(); })) << click << attempt;
+            if (attempt == 0)
+                service_.clearRequests();
+            engine->say(error, -5, 403);
+        }
+        QTest::qWait(100);
+        EXPECT_TRUE(opened().isEmpty());
+        EXPECT_EQ(service_.requests(getSongs).size(), 1);
+    }
+    player.play();
+    EXPECT_EQ(playing(), "1001-high.mp3");
+    EXPECT_TRUE(engine->calls.contains("seek 12000")) << engine->calls.join(' ').toStdString();
+}
+
 TEST_F(PlayerServiceTest, ASongThatFailsWhilePausedStaysSilent) {
     fill(1);
     playing();
