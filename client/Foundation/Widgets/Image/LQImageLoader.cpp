@@ -88,15 +88,20 @@ void LQImageLoader::start(const QUrl& url) {
             return;
         download->reply = nullptr;
         if (reply->error() == QNetworkReply::NoError)
-            decode(url, reply->readAll());
+            decode(url, reply->url(), reply->readAll());
         else
             finish(url, {});
     });
 }
 
-void LQImageLoader::decode(const QUrl& url, const QByteArray& bytes) {
-    platform::runInBackground([this, url, bytes] {
-        platform::runOnMainThread([this, url, image = decoded(bytes)] { finish(url, image); });
+// `answered` is where the last redirection led, and what the disk cache knows the bytes by.
+void LQImageLoader::decode(const QUrl& url, const QUrl& answered, const QByteArray& bytes) {
+    platform::runInBackground([=, this] {
+        platform::runOnMainThread([=, this, image = decoded(bytes)] {
+            if (image.isNull()) // a network's sign-in page, say: the picture may come next time
+                network_.cache()->remove(answered);
+            finish(url, image);
+        });
     });
 }
 

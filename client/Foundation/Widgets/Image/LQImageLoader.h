@@ -50,7 +50,7 @@ private:
         QList<Waiter> waiters;
     };
     void start(const QUrl& url);
-    void decode(const QUrl& url, const QByteArray& bytes);
+    void decode(const QUrl& url, const QUrl& answered, const QByteArray& bytes);
     void finish(const QUrl& url, const QImage& image);
 
     QNetworkAccessManager network_;

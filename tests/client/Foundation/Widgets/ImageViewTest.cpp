@@ -133,6 +133,26 @@ TEST_F(ImageViewTest, AKeptPictureNeedsNoNetwork) {
     EXPECT_EQ(service_.requests("/img/kept").size(), 1U);
 }
 
+TEST_F(ImageViewTest, WhatIsNoPictureIsNotKeptInItsPlace) {
+    std::atomic signedIn = false; // to a network that answers everything with its own page until then
+    service_.server().Get("/cover/.*", [](const auto&, auto& response) { response.set_redirect("/store"); });
+    service_.server().Get("/store", [&](const auto&, auto& response) {
+        if (signedIn)
+            response.set_redirect("/img/a@40w_40h_90q_1c_1e.jpg");
+        else
+            response.set_content("<!doctype html><title>Welcome</title>", "text/html");
+    });
+    const QString cover = QString::fromStdString(service_.baseUrl() + "/cover/a@");
+    for (const QSize shown : {QSize(0, 0), QSize(40, 40)}) {
+        loaded_.clear();
+        view_.setImageUrl({});
+        view_.setImageUrl(cover);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !loaded_.isEmpty(); }));
+        EXPECT_EQ(loaded_, QList<QSize>({shown}));
+        signedIn = true;
+    }
+}
+
 TEST_F(ImageViewTest, OnePictureForManyViewsIsFetchedOnceAndThenKnown) {
     LQImageView second;
     second.resize(40, 40);
