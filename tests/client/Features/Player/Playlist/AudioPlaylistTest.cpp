@@ -162,16 +162,17 @@ TEST(AudioPlaylistTest, InRandomOrderAChangeLeavesTheRestAsItWas) {
 
 TEST(AudioPlaylistTest, InRandomOrderEverySongPlaysOnceAndWhatWasPutNextFirst) {
     ListOf list("ABCDEFGH", 3);
+    list.setRandom([] { return 0; }); // after D comes E
     list.setPlayMode(LQAudioPlaylist::Random);
     EXPECT_EQ(list.current(), "D");
-    list.appendPlayItemsNextToPlay(itemsOf("XY"));
+    list.appendPlayItemsNextToPlay(itemsOf("XYF")); // F is there already
     QString played;
     for (int i = 0; i < 10; ++i) {
         list.moveNext();
         played += list.current();
     }
-    EXPECT_TRUE(played.startsWith("XY")) << played.toStdString();
-    EXPECT_EQ(QSet<QChar>(played.begin(), played.end()).size(), 10);
+    EXPECT_TRUE(played.startsWith("XYF")) << played.toStdString();
+    EXPECT_EQ(QSet<QChar>(played.begin(), played.end()).size(), 10) << played.toStdString();
 }
 
 TEST(AudioPlaylistTest, InRandomOrderTheRoundBeginsWithTheChosenSong) {
