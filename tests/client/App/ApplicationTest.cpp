@@ -417,7 +417,7 @@ TEST_F(ApplicationTest, FullScreenShowsThePlayerAndBringsTheWindowBack) {
 }
 
 // The last one here: when the event loop returns, the services take it for the application's end.
-TEST_F(ApplicationTest, StaysWithoutAWindowWhileTheMenuBarLeadsBack) {
+TEST_F(ApplicationTest, StaysWithoutAWindowWhileTheMenuBarLeadsBackOrMusicPlays) {
     AppDelegate app;
     app.applicationDidFinishLaunching();
     until([&] { return LQTraySupport::sharedInstance().strip() != nullptr; });
@@ -440,6 +440,17 @@ TEST_F(ApplicationTest, StaysWithoutAWindowWhileTheMenuBarLeadsBack) {
     LQGlobalConfiguration::setEnableTrayLyric(false);
     LQGlobalConfiguration::setEnableTrayPlayback(false);
     LQTraySupport::sharedInstance().rebuildTrayViewIfNeed();
+    player.play();
+    until([&] { return engine->calls.contains(u"resume"_s); });
+    engine->say(tonvale::player_message::playing);
+    QTimer::singleShot(0, &app, [&] {
+        app.window().close();
+        QTimer::singleShot(50ms, &app, [] { QCoreApplication::exit(7); });
+    });
+    EXPECT_EQ(QCoreApplication::exec(), 7) << "the music goes on";
+
+    engine->say(tonvale::player_message::paused);
+    app.showMainWindow();
     QTimer::singleShot(0, &app.window(), &QWidget::close);
     QTimer::singleShot(5s, &app, [] { QCoreApplication::exit(7); });
     EXPECT_EQ(QCoreApplication::exec(), 0);
