@@ -12,8 +12,10 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+// Without a path when the song is gone, or isn't a file of this machine.
 platform::MediaItem readSong(QXmlStreamReader& xml) {
     platform::MediaItem item;
+    bool isGone = false; // its player keeps what it knew, in case the disk comes back
     while (xml.readNextStartElement()) {
         const QString name = xml.name().toString(),
                       text = xml.readElementText(QXmlStreamReader::SkipChildElements);
@@ -29,8 +31,12 @@ platform::MediaItem readSong(QXmlStreamReader& xml) {
             item.path = QUrl(text).toLocalFile();
             const QByteArray digest = QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha256);
             item.persistentId = qFromBigEndian<quint64>(digest.constData());
+        } else if (name == "hidden"_L1) {
+            isGone = text != "0"_L1;
         }
     }
+    if (isGone)
+        item.path.clear();
     return item;
 }
 
@@ -43,10 +49,11 @@ QList<platform::MediaItem> platform::systemMediaLibrarySongs() {
         return songs;
     QXmlStreamReader xml(&file);
     xml.readNextStartElement();
-    while (xml.readNextStartElement())
-        if (xml.attributes().value("type"_L1) == "song"_L1)
-            songs << readSong(xml);
-        else
+    while (xml.readNextStartElement()) {
+        if (xml.attributes().value("type"_L1) != "song"_L1)
             xml.skipCurrentElement();
+        else if (const MediaItem song = readSong(xml); !song.path.isEmpty())
+            songs << song;
+    }
     return songs;
 }

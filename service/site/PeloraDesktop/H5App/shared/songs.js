@@ -11,7 +11,7 @@ const clock = milliseconds => {
     return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
 };
 
-function mark(rows = document.querySelectorAll("[data-song]")) {
+function mark(rows = document.querySelectorAll("[data-song], [data-audio]")) {
     for (const row of rows) {
         // A song of this machine may also come from the network, and is then known by its other number.
         row.toggleAttribute("data-playing", row.dataset.audio && playing.audioId > 0

@@ -429,6 +429,8 @@ TEST(SystemLibraryTest, ListsItsSongsUnderNumbersOfTheirOwn) {
     QDir().mkpath(library);
     test::writeFile((library + "/rhythmdb.xml").toStdString(),
                     "<rhythmdb version=\"2.0\"><entry type=\"iradio\"><title>Radio</title></entry>"
+                    "<entry type=\"song\"><location>file:///gone.mp3</location><hidden>1</hidden></entry>"
+                    "<entry type=\"song\"><location>sftp://host/far.mp3</location></entry>"
                     "<entry type=\"song\"><title>A &amp; B</title><duration>240</duration>"
                     "<location>file:///music/a%20b.mp3</location></entry></rhythmdb>");
     const auto& songs = LQITunesMusicManager::sharedInstance().itunesSongs();
