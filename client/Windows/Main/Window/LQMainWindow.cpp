@@ -94,8 +94,10 @@ void LQMainWindow::hideEvent(QHideEvent* event) {
 
 void LQMainWindow::changeEvent(QEvent* event) {
     QWidget::changeEvent(event);
-    // Qt would give the keyboard to the first button, and Space would press it.
-    if (event->type() == QEvent::ActivationChange && isActiveWindow() && content_ && !focusWidget())
+    // Where nothing that is seen has it, Qt would give the keyboard to the first button, and
+    // Space would press it.
+    if (event->type() == QEvent::ActivationChange && isActiveWindow() && content_ &&
+        (!focusWidget() || !focusWidget()->isVisible()))
         content_->setFocus();
     if (event->type() != QEvent::WindowStateChange)
         return;

@@ -178,11 +178,17 @@ TEST_F(MainWindowTest, NoButtonHasTheKeyboardByItself) {
     navigation->findChild<QLineEdit*>()->clearFocus(); // as Escape does
     QWidget other;
     other.show();
-    other.activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
-    window.activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
-    EXPECT_FALSE(qobject_cast<QAbstractButton*>(window.focusWidget()));
+    for (const bool isHidden : {false, true}) {
+        other.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+        if (isHidden) { // what would get it back
+            page->setFocus();
+            page->hide();
+        }
+        window.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        EXPECT_FALSE(qobject_cast<QAbstractButton*>(window.focusWidget())) << isHidden;
+    }
 }
 
 TEST_F(MainWindowTest, TheKeyboardFollowsTheSidebar) {
