@@ -46,6 +46,7 @@ LQDBManager::LQDBManager(const QString& path) {
     };
     if (isDamage(open()) && rebuildDatabase(path, MusicSchema::version, {}) == 0) {
         oldVersion_ = -1;
+        wasRebuilt_ = true;
         open();
     }
     if (database_.isOpen())
@@ -78,7 +79,9 @@ bool LQDBManager::repair() {
                    : std::optional(databaseError(damaged));
     });
     const bool repaired = checks > 1 && !error;
-    if (repaired)
+    if (repaired) {
+        oldVersion_ = -1; // the new file may lack tables
         prepare();
-    return repaired;
+    }
+    return std::exchange(wasRebuilt_, false) || repaired;
 }

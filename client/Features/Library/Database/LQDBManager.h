@@ -20,13 +20,15 @@ public:
     static void flush();
 
     // Reads all of the file. If a part of it is damaged, all else goes into a new one, and the
-    // old one stays beside it as ".bad". Answers whether that was so. Takes its time.
+    // old one stays beside it as ".bad". Answers whether that was so, now or when the file was
+    // opened. Takes its time.
     bool repair();
 
 private:
     void prepare();
 
     int oldVersion_ = -1;
+    bool wasRebuilt_ = false; // when it was opened
     UlvoDB database_;
 };
 

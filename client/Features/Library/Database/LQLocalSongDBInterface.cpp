@@ -2,7 +2,12 @@
 
 #include "Base/Environment/LQServiceSettings.h"
 #include "LQDBManager.h"
+#include "Library/Files/ImageFolder.h"
+#include "Library/Files/LQLocalSongFileManager.h"
 #include "SongRecords.h"
+
+#include <QFileInfo>
+#include <QSet>
 
 using namespace Qt::StringLiterals;
 
@@ -73,6 +78,31 @@ bool forget(LQLocalSong& song) {
     return false;
 }
 
+// A home may have got another name, or be the copy of one that is still there: today's music
+// folder comes first, so that deleting a song in the copy leaves the original its file.
+void findMovedFiles(const LQLocalSongDBInterface::Songs& songs) {
+    const QString folder = LQLocalSongFileManager::musicDirectory() + u'/';
+    QSet<QString> taken; // two songs with one file would take it from each other
+    LQLocalSongDBInterface::Songs elsewhere;
+    for (const auto& song : songs)
+        if (song->path.startsWith(folder))
+            taken << song->path;
+        else
+            elsewhere << song;
+    for (const auto& song : elsewhere) {
+        const QFileInfo stored(song->path);
+        const QString place = folder + stored.fileName();
+        // Another music folder may have been chosen since; the earlier one keeps its songs.
+        if (taken.contains(place) || (!QFile::exists(place) && QFile::exists(stored.path())))
+            continue;
+        taken << place;
+        song->path = place;
+        if (const QUrl logo(song->albumLogo); logo.isLocalFile())
+            song->albumLogo = QUrl::fromLocalFile(ImageFolder::path() + u'/' + logo.fileName())
+                                  .toString(QUrl::FullyEncoded);
+    }
+}
+
 } // namespace
 
 LQLocalSongDBInterface::Songs LQLocalSongDBInterface::queryLocalSongs() {
@@ -103,6 +133,7 @@ LQLocalSongDBInterface::Songs LQLocalSongDBInterface::queryLocalSongs() {
             song->albumLogo = defaultLogo;
         songs << song;
     }
+    findMovedFiles(songs);
     return songs;
 }
 

@@ -49,6 +49,11 @@ bool LQLocalSongFileManager::isAllowed(const QString& path) {
     return allowedFileTypes().contains(QFileInfo(path).suffix().toLower());
 }
 
+bool LQLocalSongFileManager::isGone(const QString& path) {
+    const QString folder = musicDirectory();
+    return !QFile::exists(path) && (QFile::exists(folder) || !path.startsWith(folder + u'/'));
+}
+
 QStringList LQLocalSongFileManager::audioFilesIn(const QString& folder, bool recursive) {
     QStringList files;
     QDirIterator iterator(folder, QDir::Files,

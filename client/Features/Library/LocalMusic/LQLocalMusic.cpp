@@ -2,6 +2,7 @@
 
 #include "Base/Environment/LQServiceSettings.h"
 #include "LQITunesMusicManager.h"
+#include "Library/Files/LQLocalSongFileManager.h"
 
 #include <QFile>
 
@@ -64,7 +65,8 @@ bool LQLocalMusic::checkLocalSongExistBySongId(qint64 songId) {
     const Song song = localSongBySongId(songId);
     if (!song || QFile::exists(song->path))
         return song != nullptr;
-    deleteAudioWithSong(song);
+    if (LQLocalSongFileManager::isGone(song->path))
+        deleteAudioWithSong(song);
     return false;
 }
 

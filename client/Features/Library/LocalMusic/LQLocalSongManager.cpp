@@ -123,8 +123,10 @@ void LQLocalSongManager::setup() {
             platform::UserDefaults::standard().remove(iconsRepaired);
     });
     recoveryQueue_.async([this] {
-        if (LQDBManager::sharedInstance().repair())
+        if (LQDBManager::sharedInstance().repair()) {
             reload();
+            scanDiskRecovery(); // for songs whose rows couldn't be saved
+        }
         repairLengths();
     });
     if (!platform::UserDefaults::standard().value(iconsRepaired).toBool())

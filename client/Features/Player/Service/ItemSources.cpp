@@ -2,6 +2,7 @@
 
 #include "Base/Core/LQLogFactory.h"
 #include "Gateway/LQReachabilityManager.h"
+#include "Library/Files/LQLocalSongFileManager.h"
 #include "Library/Files/LQSongCacheManager.h"
 #include "Library/LQRemoteSongDataCenter.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
@@ -10,8 +11,6 @@
 #include "SongAuthorization.h"
 #include "Statistics/LQStatistics.h"
 #include "Widgets/HUD/LQToast.h"
-
-#include <QFileInfo>
 
 using namespace Qt::StringLiterals;
 
@@ -35,7 +34,7 @@ FailedItem describe(const LQAudioPlayItem& item, const LQError& error) {
     const auto song = item.song();
     const qint64 songId = item.songId();
     FailedItem result{.isLocal = item.prepareType == LQAudioPlayItem::Local,
-                      .isFileMissing = !song || !QFileInfo::exists(item.url),
+                      .isFileMissing = !song || LQLocalSongFileManager::isGone(item.url),
                       .isOfService = songId > 0,
                       .url = item.url,
                       .isCached = cachedSong(songId).has_value(),

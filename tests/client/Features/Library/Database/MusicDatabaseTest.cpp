@@ -180,7 +180,9 @@ TEST_F(MusicDatabaseFile, ADamagedPageCostsNoMoreThanItsRows) {
         EXPECT_FALSE(manager.repair());
     }
     ASSERT_TRUE(QFile::resize(path, QFileInfo(path).size() - 4096)); // as after a power cut
-    const LQDBManager manager(path);
+    LQDBManager manager(path);
+    EXPECT_TRUE(manager.repair()) << "when it was opened";
+    EXPECT_FALSE(manager.repair());
     EXPECT_GT(texts(manager.database(), "select count(*) from song_info")[0].toInt(), 4500);
     EXPECT_FALSE(manager.database().execUpdate("replace into song_info(song_id) values(1)").error);
     EXPECT_TRUE(QFile::exists(path + ".bad"));

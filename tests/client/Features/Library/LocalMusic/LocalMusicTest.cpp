@@ -21,6 +21,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QEventLoop>
+#include <QProcess>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
@@ -267,6 +268,67 @@ TEST_F(LocalMusicTest, CancellingAnImportLeavesTheSearchAlone) {
     EXPECT_TRUE(QTest::qWaitFor([] { return !QApplication::activeModalWidget(); }, 10'000));
 }
 
+TEST_F(LocalMusicTest, AHomeWithAnotherNameHasItsSongsAndACopyLeavesTheOriginalItsFiles) {
+    const QString cover = folder.filePath("cover.png");
+    ASSERT_TRUE(QImage(8, 8, QImage::Format_RGB32).save(cover));
+    const QString covered =
+        sound("covered.mp3", 2,
+              "-i " + cover.toStdString() + " -map 0 -map 1 -c:v copy -disposition:v attached_pic");
+    const QByteArray home = qgetenv("HOME");
+    for (const bool isCopy : {false, true}) {
+        SCOPED_TRACE(isCopy ? "copied" : "renamed");
+        import({place(covered, "a.mp3")});
+        const QString before = LQLocalSongFileManager::musicDirectory();
+        qputenv("HOME", folder.filePath(isCopy ? "copy" : "renamed").toUtf8());
+        const QString after = LQLocalSongFileManager::musicDirectory();
+        QDir().mkpath(QFileInfo(after).path());
+        EXPECT_EQ(QProcess::execute(isCopy ? "cp" : "mv", {isCopy ? "-r" : "-f", before, after}), 0);
+        manager.deleteAudioWithSongs({}); // reads the list anew, as a start does
+        EXPECT_EQ(manager.localSongs().size(), 1);
+        const auto song = manager.localSongByPath(after + "/a.mp3");
+        EXPECT_TRUE(song && !ImageFolder::fileOf(QUrl(song->albumLogo)).isNull());
+
+        bool completed = false;
+        manager.scanDiskRecovery({}, [&] { completed = true; });
+        EXPECT_TRUE(QTest::qWaitFor([&] { return completed; }, 10'000));
+        EXPECT_EQ(manager.localSongs().size(), 1);
+
+        manager.deleteAudioWithSongs(manager.localSongs());
+        EXPECT_EQ(files() + files("img"), QStringList());
+        qputenv("HOME", home);
+        EXPECT_EQ(files() + files("img"), isCopy ? QStringList({"a.mp3", "a.mp3.png"}) : QStringList());
+    }
+}
+
+TEST_F(LocalMusicTest, AfterAChangeOfTheMusicFolderSongsOfOneNameKeepTheirFiles) {
+    const QByteArray home = qgetenv("HOME");
+    const QString first = import({place(sound("one.mp3"), "a.mp3")}).songs[0]->path;
+    qputenv("HOME", folder.path().toUtf8());
+    const auto second = import({place(sound("two.mp3", 3), "a.mp3")}).songs;
+    EXPECT_EQ(manager.localSongs().size(), 2);
+    EXPECT_TRUE(manager.localSongByPath(first));
+    manager.deleteAudioWithSongs(second);
+    EXPECT_TRUE(QFile::exists(first));
+    qputenv("HOME", home);
+}
+
+TEST_F(LocalMusicTest, SongsWhoseRowsAreBeyondSavingComeBackFromTheirFiles) {
+    import({place(sound("one.mp3"), "a.mp3")});
+    for (const char* statement : {"pragma wal_checkpoint(truncate)", "pragma shrink_memory"}) {
+        auto answer = musicDatabase().execQuery(statement).resultSet;
+        while (answer.next()) {
+        }
+    }
+    QFile database(LQDBManager::dbPath());
+    ASSERT_TRUE(database.open(QIODevice::ReadWrite));
+    database.write(QByteArray(int(database.size()), 'x'));
+    database.close();
+    announced.clear();
+    manager.setup();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !announced.isEmpty(); }, 10'000));
+    EXPECT_EQ(announced[0]["songs"].toList().size(), 1);
+}
+
 TEST_F(LocalMusicTest, FindsWhatLiesInTheMusicFolderAlready) {
     import({place(sound("one.mp3"), "a.mp3")});
     const QString music = platform::paths::music();
@@ -301,8 +363,14 @@ TEST_F(LocalMusicTest, ADownloadedSongOverwritesOnlyItself) {
     ASSERT_TRUE(LQLocalMusic::importDownloadSong(remoteSong(7), place(source, "Seven.flac")));
     EXPECT_EQ(manager.localSongs().size(), 2) << "it came in another way meanwhile";
 
-    QFile::remove(song->path);
     announced.clear();
+    const QString music = LQLocalSongFileManager::musicDirectory();
+    ASSERT_TRUE(QDir().rename(music, music + ".away"));
+    EXPECT_FALSE(LQLocalMusic::checkLocalSongExistBySongId(7));
+    EXPECT_TRUE(LQLocalMusic::isLocalSongBySongId(7)) << "its disk may come back";
+    ASSERT_TRUE(QDir().rename(music + ".away", music));
+
+    QFile::remove(song->path);
     EXPECT_FALSE(LQLocalMusic::checkLocalSongExistBySongId(7));
     EXPECT_FALSE(LQLocalMusic::isLocalSongBySongId(7));
     ASSERT_EQ(announced.size(), 1);

@@ -1,3 +1,4 @@
+#include "Library/Files/LQLocalSongFileManager.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
 #include "Player/Statistics/LQPlayerStatistics.h"
 #include "PlayerFixture.h"
@@ -208,6 +209,24 @@ TEST_F(PlayerServiceTest, TheLocalSongThatWasClickedPlaysThoughOneBeforeItIsGone
     EXPECT_EQ(player.currentSong()->songId, 1);
     for (const qint64 songId : {1, 2})
         LQLocalMusic::deleteAudioWithSong(LQLocalMusic::localSongBySongId(songId));
+}
+
+TEST_F(PlayerServiceTest, SongsStayInTheLibraryWhileTheMusicFolderIsAway) {
+    QTemporaryFile file;
+    ASSERT_TRUE(file.open() && file.write("sound") && file.flush());
+    ASSERT_TRUE(LQLocalMusic::importDownloadSong(
+        std::make_shared<LQRemoteSong>(QVariantMap{{"songId", 1001}}), file.fileName()));
+    const auto song = LQLocalMusic::localSongBySongId(1001);
+    const QString music = LQLocalSongFileManager::musicDirectory();
+    for (const bool isAway : {true, false}) {
+        ASSERT_TRUE(isAway ? QDir().rename(music, music + ".away") : QFile::remove(song->path));
+        player.playWithAudioIds({QString::number(song->audioId)}, "mainlist", 0);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !engine->takeCalls().filter("play /").isEmpty(); }));
+        engine->say(error, -1);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !engine->calls.filter("play http").isEmpty(); }));
+        EXPECT_EQ(LQLocalMusic::isLocalSongBySongId(1001), isAway);
+        EXPECT_EQ(QDir().rename(music + ".away", music), isAway);
+    }
 }
 
 TEST_F(PlayerServiceTest, ASongIsLeftInTheListWhereItBegan) {
