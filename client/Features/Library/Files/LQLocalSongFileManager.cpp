@@ -165,5 +165,5 @@ bool LQLocalSongFileManager::deleteSongFile(const LQLocalSong& song) {
         if (const QString file = ImageFolder::fileOf(picture); !file.isNull())
             QFile::remove(file);
     FileIcon::set(song.path, {});
-    return QFile::remove(song.path);
+    return LQTagLibWrapper::removeFile(song.path);
 }

@@ -198,7 +198,15 @@ bool addCover(TagLib::File* file, const QImage& image) {
     return true;
 }
 
+// Held while a file takes its new form, or goes.
+std::mutex replacing;
+
 } // namespace
+
+bool LQTagLibWrapper::removeFile(const QString& path) {
+    const std::lock_guard lock(replacing);
+    return QFile::remove(path);
+}
 
 void LQTagLibWrapper::readFile() {
     const TagLib::FileRef file = open(QFile::encodeName(path_).constData(), true);
@@ -280,8 +288,9 @@ bool LQTagLibWrapper::save(bool force) {
         }
     }
     stream.reset(); // closes the file
-    // It may replace the only copy of a download.
-    if (saved && !flushToDisk(fileName(copy)) &&
+    saved = saved && !flushToDisk(fileName(copy)); // it may replace the only copy of a download
+    const std::lock_guard present(replacing);
+    if (saved && QFile::exists(path_) && // else it was deleted meanwhile
         std::rename(QFile::encodeName(copy), QFile::encodeName(path_)) == 0) {
         read_ = texts;
         originEncoding_ = encoding_;

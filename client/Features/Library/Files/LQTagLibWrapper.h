@@ -31,6 +31,9 @@ public:
     // would make it unplayable. False: the file couldn't be written.
     bool save(bool force = false);
 
+    // For good: a save() under way doesn't bring the file back.
+    static bool removeFile(const QString& path);
+
 private:
     struct Source {
         QByteArray bytes;

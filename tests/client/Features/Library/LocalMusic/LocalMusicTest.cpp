@@ -27,6 +27,8 @@
 #include <QTimer>
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include <sys/resource.h>
 
 using namespace testing;
@@ -434,6 +436,23 @@ TEST_F(LocalMusicTest, AScrambledSongGetsNoTags) {
     EXPECT_FALSE(LQLocalSongEncryptor::encryptFileWithPath(text));
     EXPECT_FALSE(LQLocalSongEncryptor::encryptFileWithPath(folder.filePath("missing")));
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList({"song.mp3", "text.mp3"}));
+}
+
+TEST_F(LocalMusicTest, ASongThatIsDeletedWhileItGetsItsTagsIsGone) {
+    const auto songs = import({place(sound("long.wav", 120), "a.wav")}).songs;
+    ASSERT_EQ(songs.size(), 1);
+    std::atomic<bool> isWritten = false; // perhaps before anybody could look
+    std::jthread writing([&, path = songs[0]->path] {
+        LQTagLibWrapper tags(path);
+        tags.readFile();
+        tags.texts.title = "new";
+        tags.save();
+        isWritten = true;
+    });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return isWritten || files().contains(".tagging.wav"); }));
+    manager.deleteAudioWithSongs(songs);
+    writing.join();
+    EXPECT_EQ(files(), QStringList());
 }
 
 TEST_F(LocalMusicTest, GroupsForPages) {
