@@ -145,9 +145,10 @@ void LQAppMigrater::migrateWithCompletion(const std::function<void(bool)>& compl
 }
 
 void LQAppMigrater::relaunchAppAfterDelay(std::chrono::milliseconds delay) {
-    const double seconds = std::chrono::duration<double>(delay + 1s).count();
-    QProcess::startDetached(u"/bin/sh"_s,
-                            {u"-c"_s, u"sleep \"$1\"; exec \"$2\""_s, u"sh"_s,
-                             QString::number(seconds, 'f', 6), QApplication::applicationFilePath()});
-    QTimer::singleShot(delay, qApp, &QApplication::quit);
+    // Only when it quits by this: a listener who quits earlier doesn't want it back.
+    QTimer::singleShot(delay, qApp, [] {
+        QProcess::startDetached(
+            u"/bin/sh"_s, {u"-c"_s, u"sleep 1; exec \"$1\""_s, u"sh"_s, QApplication::applicationFilePath()});
+        QApplication::quit();
+    });
 }
