@@ -172,9 +172,19 @@ int32_t CKWAudioDecode::take(std::vector<int16_t>& samples) {
 void CKWAudioDecode::locate() {
     if (fed_.empty())
         return;
-    if (!located_)
-        next_ = fed_.front() * format_.sampleRate / source_.audio().format.sampleRate;
+    const auto* wma = std::get_if<KWWmaHeader>(&source_.audio().header);
+    const bool isWmaLossless = wma && wma->formatTag == 0x163;
+    if (!located_) {
+        // WMA Lossless sounds at once if its frames tell their length. An input that gave nothing
+        // was then passed over, as none of its frames could be decoded without those before.
+        const bool isPrompt = isWmaLossless && (wma->encoderOptions & 0x40) != 0;
+        const int64_t start = isPrompt ? fed_.back() : fed_.front();
+        next_ = start * format_.sampleRate / source_.audio().format.sampleRate;
+    }
     fed_.pop_front();
+    // Its inputs give many frames each, the last one only with the next input: just the first
+    // sound of all starts where an input does.
+    located_ |= isWmaLossless;
 }
 
 // Cuts `output`, which starts at `first`, to what lies in the wanted range.
