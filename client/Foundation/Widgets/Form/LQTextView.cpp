@@ -31,7 +31,9 @@ protected:
             caret->paint(cursorRect());
     }
     void contextMenuEvent(QContextMenuEvent* event) override { EditMenu::exec(*this, event->globalPos()); }
-    bool focusNextPrevChild(bool next) override { return !next && QWidget::focusNextPrevChild(false); }
+    bool focusNextPrevChild(bool next) override {
+        return (!next || tabChangesFocus()) && QWidget::focusNextPrevChild(next);
+    }
     void keyPressEvent(QKeyEvent* event) override {
         if (event->key() == Qt::Key_Tab && event->modifiers() == Qt::ControlModifier)
             QWidget::focusNextPrevChild(true);
@@ -72,6 +74,10 @@ void LQTextView::setText(const QString& text) {
 void LQTextView::setPlaceholder(const QString& text) {
     edit_->setPlaceholderText(text);
     edit_->setAccessibleName(text);
+}
+
+void LQTextView::setTabChangesFocus(bool changes) {
+    edit_->setTabChangesFocus(changes);
 }
 
 void LQTextView::colorText() {

@@ -4,8 +4,8 @@
 
 class TextEdit;
 
-// Several lines of text in a rounded box. Return and Tab are part of the text;
-// Control-Tab and Shift-Tab leave it.
+// Several lines of text in a rounded box. Return and Tab are part of the text, unless
+// Tab is told to leave it; Control-Tab and Shift-Tab always do.
 class LQTextView : public LQTextBox {
     Q_OBJECT
 public:
@@ -15,6 +15,7 @@ public:
     // Unlike the user's typing this is not announced.
     void setText(const QString& text) override;
     void setPlaceholder(const QString& text);
+    void setTabChangesFocus(bool changes);
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return {120, 54}; }

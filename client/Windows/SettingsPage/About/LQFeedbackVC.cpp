@@ -24,6 +24,7 @@ LQFeedbackVC::LQFeedbackVC() : LQTrackedPage(this), form_(new LQForm), tipsLabel
     content->setAccessibleName(u"问题或建议"_s);
     content->setRequired(true);
     content->setRequiredTips(u"请输入反馈内容"_s);
+    content->setTabChangesFocus(true);
     auto* const account = new LQInput;
     account->setName(u"account"_s);
     account->setPlaceholder(u"邮箱或手机号码"_s);

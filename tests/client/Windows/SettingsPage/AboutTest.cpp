@@ -66,17 +66,21 @@ TEST_F(FeedbackTest, SendsOnceAndStaysWhenItWasNotTaken) {
     EXPECT_EQ(gateway_.calls(api)[1].model["phoneNumber"], "13800000000");
 }
 
-TEST(FeedbackWindow, TakesTypingAtOnce) {
-    QString typed;
+TEST(FeedbackWindow, TakesTypingAtOnceAndTabLeadsToTheContact) {
+    QString typed, contact;
     QTimer::singleShot(300, qApp, [&] {
         QWidget* const window = QApplication::activeModalWidget();
         ASSERT_TRUE(window);
         QTest::keyClicks(window->focusWidget(), "Good");
+        QTest::keyClick(window->focusWidget(), Qt::Key_Tab);
+        QTest::keyClicks(window->focusWidget(), "123");
         typed = window->findChild<LQTextView*>()->text();
+        contact = window->findChild<LQInput*>()->text();
         window->close();
     });
     LQFeedbackVC::showModalWindow();
     EXPECT_EQ(typed, "Good");
+    EXPECT_EQ(contact, "123");
 }
 
 TEST(CacheCleaning, ANewRunBeginsWithoutTheLastOnesFiles) {
