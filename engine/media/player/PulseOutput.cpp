@@ -199,6 +199,8 @@ private:
             stream_,
             [](pa_stream*, size_t bytes, void* self) { static_cast<PulseOutput*>(self)->serve(bytes); },
             this);
+        pa_stream_set_latency_update_callback(
+            stream_, [](pa_stream*, void* self) { static_cast<PulseOutput*>(self)->reported(); }, this);
         pa_buffer_attr buffer;
         buffer.maxlength = uint32_t(-1);
         buffer.tlength = uint32_t(pa_usec_to_bytes(serverBuffer, &format));
@@ -227,6 +229,12 @@ private:
             isReady_ = false;
             ring_->reportLost();
         }
+    }
+
+    // Reports carry the time of day, which jumps when the clock is set or the machine has slept.
+    void reported() {
+        if (const pa_timing_info* const timing = pa_stream_get_timing_info(stream_)) // none when it failed
+            reportTime_ = pa_rtclock_now() - pa_timeval_age(&timing->timestamp);
     }
 
     size_t framesOf(pa_usec_t time) const { return size_t(time * rate_ / PA_USEC_PER_SEC); }
@@ -323,7 +331,7 @@ private:
         if (!timing || timing->write_index_corrupt || timing->read_index_corrupt)
             return sound_ + silence_; // not measured yet
         const int64_t held = (timing->write_index - timing->read_index) / int64_t(OutputRing::bytesPerFrame);
-        const size_t heardSince = timing->playing ? framesOf(pa_timeval_age(&timing->timestamp)) : 0;
+        const size_t heardSince = timing->playing ? framesOf(pa_rtclock_now() - reportTime_) : 0;
         return size_t(
             std::max<int64_t>(0, held + int64_t(framesOf(timing->sink_usec)) - int64_t(heardSince)));
     }
@@ -338,6 +346,7 @@ private:
             return;
         pa_stream_set_state_callback(stream, nullptr, nullptr);
         pa_stream_set_write_callback(stream, nullptr, nullptr);
+        pa_stream_set_latency_update_callback(stream, nullptr, nullptr);
         pa_stream_disconnect(stream);
         pa_stream_unref(stream);
         stream = nullptr;
@@ -359,6 +368,7 @@ private:
         isReady_ = false;
         pa_stream_set_state_callback(retired_, nullptr, nullptr);
         pa_stream_set_write_callback(retired_, nullptr, nullptr);
+        pa_stream_set_latency_update_callback(retired_, nullptr, nullptr);
         forget(pa_stream_drain(
             retired_, [](pa_stream*, int, void* self) { drop(static_cast<PulseOutput*>(self)->retired_); },
             this));
@@ -377,6 +387,7 @@ private:
     pa_threaded_mainloop* loop_ = nullptr;
     pa_context* context_ = nullptr;
     pa_stream* stream_ = nullptr;
+    pa_usec_t reportTime_ = 0;     // of what the server last told about stream_
     pa_stream* retired_ = nullptr; // plays its last sound
     pa_usec_t retiredEnd_ = 0;     // when that will have been heard
     OutputRing* ring_ = nullptr;

@@ -9,6 +9,7 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <pulse/stream.h>
+#include <pulse/timeval.h>
 #include <span>
 
 static std::atomic<bool> serverMisleads = false;
@@ -31,6 +32,18 @@ const pa_timing_info* pa_stream_get_timing_info(pa_stream* stream) {
     misleading.read_index = misleading.write_index;
     misleading.sink_usec = 0;
     return &misleading;
+}
+
+static std::atomic<bool> clockWasSet = false;
+
+// In place of the library's.
+[[gnu::visibility("default")]] timeval* pa_gettimeofday(timeval* time) {
+    static const auto original =
+        reinterpret_cast<decltype(&pa_gettimeofday)>(dlsym(RTLD_NEXT, "pa_gettimeofday"));
+    original(time);
+    if (clockWasSet)
+        time->tv_sec += 3600;
+    return time;
 }
 
 namespace {
@@ -269,7 +282,9 @@ TEST(PulseOutput, ThePositionFollowsTheClockAndStandsInAPause) {
     listener->player->start();
     ASSERT_TRUE(listener->waitFor(player_message::playing));
     listener->runFor(700ms);
+    clockWasSet = true; // or the machine slept
     EXPECT_NEAR(double(listener->player->getPosition().value), 650, 100);
+    clockWasSet = false;
     listener->player->pause(0);
     listener->runFor(300ms);
     const int64_t position = listener->player->getPosition().value;
