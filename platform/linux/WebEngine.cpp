@@ -1,5 +1,6 @@
 #include "platform/WebEngine.h"
 
+#include <QAccessible>
 #include <QCoreApplication>
 #include <QLoggingCategory>
 
@@ -7,13 +8,22 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+// Before the engine is there.
+void addFlags(const QByteArray& flags) {
+    constexpr auto variable = "QTWEBENGINE_CHROMIUM_FLAGS";
+    qputenv(variable, flags + ' ' + qgetenv(variable));
+}
+
+} // namespace
+
 void platform::WebEngine::prepare() {
     // Pages of one site share a process: the next page shows in 70 ms instead
     // of 180, and each further view costs less memory. And a page that fades in
     // is painted at once: the engine would hold its first frame, in which nothing
     // can be seen yet, back for half a second.
-    const QByteArray flags = qgetenv("QTWEBENGINE_CHROMIUM_FLAGS");
-    qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--process-per-site --disable-features=PaintHolding " + flags);
+    addFlags("--process-per-site --disable-features=PaintHolding");
 
     // Forty lines about graphics at every start; QT_LOGGING_RULES brings them back.
     QLoggingCategory::setFilterRules(u"qt.webenginecontext=false"_s);
@@ -23,6 +33,10 @@ void platform::WebEngine::prepare() {
 }
 
 std::unique_ptr<platform::WebEngine> platform::WebEngine::load(const WebEngineOptions& options) {
+    // By itself the engine leaves pages empty for screen readers. Everybody else would pay for it.
+    if (QAccessible::isActive())
+        addFlags("--force-renderer-accessibility");
+
     using Make = WebEngine*(const WebEngineOptions&);
     void* const library = dlopen("libpelora-webengine.so", RTLD_NOW | RTLD_LOCAL);
     auto* const make = library ? reinterpret_cast<Make*>(dlsym(library, "peloraWebEngine")) : nullptr;
