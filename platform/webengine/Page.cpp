@@ -1,5 +1,7 @@
 #include "Page.h"
 
+#include "LifeWatch.h"
+
 #include <QCoreApplication>
 #include <QTimer>
 #include <QWebEngineContextMenuRequest>
@@ -25,6 +27,7 @@ public:
                 [this](const auto& loading) { delegate_.loadChanged(stateOf(loading)); });
         connect(this, &QWebEnginePage::loadProgress, this,
                 [this](int percent) { delegate_.progressed(percent); });
+        new LifeWatch(*this);
     }
 
     void loadAgain(const QUrl& url) {

@@ -67,6 +67,25 @@ TEST_F(Unreachable, pagesOutliveTheirProcesses) {
     EXPECT_TRUE(works("index"));
 }
 
+// They share a process with it.
+TEST_F(Unreachable, pagesOutliveAnEndlessScript) {
+    const auto works = [] { return waitFor("document.querySelector('main.ready')"); };
+    factory().selectMenuAction(HostedPages::page("recentplay"), true);
+    ASSERT_TRUE(works());
+    pages()["endless"] = "<title>endless</title>";
+    factory().gotoURL(address("endless"), true);
+    ASSERT_TRUE(waitFor("document.title == 'endless'"));
+    run("setTimeout(() => { for (;;); })");
+
+    factory().selectMenuAction(HostedPages::page("recentplay"), true);
+    bool cameBack = false;
+    const QObject here;
+    QObject::connect(factory().currentWebContainer()->webView(), &PontelWebView::documentChanged, &here,
+                     [&] { cameBack = true; });
+    ASSERT_TRUE(wait([&] { return cameBack; }, 60'000));
+    EXPECT_TRUE(works());
+}
+
 TEST_F(Unreachable, aPageIsOfferedAgain) {
     pages()["late"] = "<title>late</title>";
     const auto open = [](const QString& url) { LQShell::sharedInstance().exec(url); };
