@@ -13,6 +13,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr int lastFrames = 300; // until those of a page that was left have come
+
 class AskingPage : public QuietPage {
 public:
     AskingPage(QWebEngineProfile& profile, platform::WebPageDelegate& delegate)
@@ -120,9 +122,14 @@ void Page::openEditMenu(const QPoint& place) {
 
 void Page::makePage() {
     const auto old = std::exchange(page_, std::make_unique<AskingPage>(profile_, delegate_));
-    if (old)
-        page_->setBackgroundColor(old->backgroundColor());
     view_->setPage(page_.get());
+    showBackground();
+    QObject::connect(page_.get(), &QWebEnginePage::visibleChanged, view_, [this](bool isVisible) {
+        if (isVisible)
+            showBackground();
+        else
+            QTimer::singleShot(lastFrames, view_, [this] { comeToRest(); });
+    });
     QObject::connect(page_.get(), &QWebEnginePage::renderProcessTerminated, view_, [this](auto status, int) {
         if (status != QWebEnginePage::NormalTerminationStatus)
             QTimer::singleShot(0, view_, [this] { replaceDeadPage(); });
@@ -143,6 +150,24 @@ void Page::reload() {
         static_cast<AskingPage&>(*page_).loadAgain(lost_);
     else
         page_->triggerAction(QWebEnginePage::Reload);
+}
+
+void Page::setBackgroundColor(const QColor& color) {
+    background_ = color;
+    showBackground();
+}
+
+// With two frames that nobody fetches the engine wakes up 60 times a second, for good. So a page
+// out of sight keeps its colour ...
+void Page::showBackground() {
+    if (page_->isVisible())
+        page_->setBackgroundColor(background_);
+}
+
+// ... and one that was left while it was being drawn is drawn once more, into nothing.
+void Page::comeToRest() {
+    if (!page_->isVisible())
+        view_->grab({0, 0, 1, 1});
 }
 
 Page::~Page() {

@@ -36,7 +36,7 @@ public:
     bool canGoForward() const override { return page_->history()->canGoForward(); }
     bool isLoading() const override { return page_->isLoading(); }
     void run(const QString& script, const std::function<void(const QVariant&)>& completion) override;
-    void setBackgroundColor(const QColor& color) override { page_->setBackgroundColor(color); }
+    void setBackgroundColor(const QColor& color) override;
     void undo() override { page_->triggerAction(QWebEnginePage::Undo); }
     void redo() override { page_->triggerAction(QWebEnginePage::Redo); }
     void cut() override { page_->triggerAction(QWebEnginePage::Cut); }
@@ -49,9 +49,12 @@ private:
     void makePage();
     void openEditMenu(const QPoint& place);
     void replaceDeadPage();
+    void showBackground();
+    void comeToRest();
 
     QWebEngineProfile& profile_;
     platform::WebPageDelegate& delegate_;
+    QColor background_ = Qt::white;
     QUrl lost_; // what a page showed whose process died
     std::unique_ptr<QWebEnginePage> page_;
     QPointer<QWebEngineView> view_; // its parent may delete it first

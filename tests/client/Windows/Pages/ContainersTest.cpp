@@ -8,6 +8,7 @@
 #include "platform/SystemAppearance.h"
 
 #include <QDir>
+#include <QFile>
 #include <QImage>
 #include <QTemporaryDir>
 #include <QTest>
@@ -21,6 +22,17 @@ SidebarRows sidebarOf(const QUrl& only) {
                 if (row >= 0)
                     LQWebContainerFactory::sharedInstance().selectMenuAction(only, log);
             }};
+}
+
+// As often as the engine's thread for it went back to sleep.
+int timesDrawn() {
+    for (const QString& thread : QDir("/proc/self/task").entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        QFile file("/proc/self/task/" + thread + "/status");
+        const QString status = file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+        if (status.startsWith("Name:\tVizCompositor"))
+            return status.section("\nvoluntary_ctxt_switches:", 1).section('\n', 0, 0).toInt();
+    }
+    return 0;
 }
 
 class Containers : public PagesFixture {
@@ -106,6 +118,22 @@ TEST_F(Containers, givesPagesTheClientsStyle) {
     open("a"); // a new page is dark from the start
     EXPECT_EQ(run(value.arg("--lq-dark")), "1");
     platform::SystemAppearance::instance().setOverride(false);
+}
+
+TEST_F(Containers, letsTheEngineRestWhenPagesOutOfSightChangeColour) {
+    factory().selectMenuAction(address("a"), false);
+    ASSERT_TRUE(shows("a"));
+    open("b");
+    for (const bool dark : {true, false, true, false}) {
+        platform::SystemAppearance::instance().setOverride(dark);
+        ASSERT_TRUE(run("1").toBool());
+    }
+    ASSERT_GT(timesDrawn(), 0);
+    EXPECT_TRUE(wait([] { // 60 in a second otherwise
+        const int before = timesDrawn();
+        wait([] { return false; }, 1000);
+        return timesDrawn() - before < 10;
+    }));
 }
 
 TEST_F(Containers, laysOtherSitesPagesBetweenTheBars) {
