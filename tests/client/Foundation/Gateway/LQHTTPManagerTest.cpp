@@ -4,9 +4,6 @@
 #include "Gateway/Configuration/VNSDKAccountInfo.h"
 #include "platform/NotificationCenter.h"
 
-#include <QTcpServer>
-#include <QTcpSocket>
-
 using namespace Qt::StringLiterals;
 
 using service::GatewayAnswer;
@@ -138,10 +135,7 @@ TEST_F(LQHTTPManagerTest, WithoutANetworkTheErrorSaysSo) {
     service_.setFault("/gw/", {.cutAfter = 20});
     expectNoNetwork(call("a.b"));
 
-    QTcpServer closed; // a port that nobody listens on
-    ASSERT_TRUE(closed.listen(QHostAddress::LocalHost));
-    configuration().setGateway(QUrl(u"http://127.0.0.1:%1"_s.arg(closed.serverPort())));
-    closed.close();
+    configuration().setGateway(QUrl("http://127.0.0.1:1")); // where nobody listens
     expectNoNetwork(call("a.b"));
 }
 
