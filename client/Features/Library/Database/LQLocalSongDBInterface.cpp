@@ -6,8 +6,9 @@
 #include "Library/Files/LQLocalSongFileManager.h"
 #include "SongRecords.h"
 
-#include <QFileInfo>
+#include <QFile>
 #include <QSet>
+#include <QUrl>
 
 using namespace Qt::StringLiterals;
 
@@ -82,24 +83,27 @@ bool forget(LQLocalSong& song) {
 // folder comes first, so that deleting a song in the copy leaves the original its file.
 void findMovedFiles(const LQLocalSongDBInterface::Songs& songs) {
     const QString folder = LQLocalSongFileManager::musicDirectory() + u'/';
+    LQLocalSongDBInterface::Songs elsewhere = songs;
+    elsewhere.removeIf([&](const auto& song) { return song->path.startsWith(folder); });
+    if (elsewhere.isEmpty())
+        return;
     QSet<QString> taken; // two songs with one file would take it from each other
-    LQLocalSongDBInterface::Songs elsewhere;
     for (const auto& song : songs)
-        if (song->path.startsWith(folder))
-            taken << song->path;
-        else
-            elsewhere << song;
+        taken << song->path;
+    const QString pictures = QUrl::fromLocalFile(ImageFolder::path()).toString(QUrl::FullyEncoded);
+    QHash<QString, bool> isThere; // thousands of songs come from few folders
     for (const auto& song : elsewhere) {
-        const QFileInfo stored(song->path);
-        const QString place = folder + stored.fileName();
+        const qsizetype name = song->path.lastIndexOf(u'/') + 1;
+        const QString stored = song->path.left(name), place = folder + song->path.mid(name);
+        if (!isThere.contains(stored))
+            isThere[stored] = QFile::exists(stored);
         // Another music folder may have been chosen since; the earlier one keeps its songs.
-        if (taken.contains(place) || (!QFile::exists(place) && QFile::exists(stored.path())))
+        if (taken.contains(place) || (isThere[stored] && !QFile::exists(place)))
             continue;
         taken << place;
         song->path = place;
-        if (const QUrl logo(song->albumLogo); logo.isLocalFile())
-            song->albumLogo = QUrl::fromLocalFile(ImageFolder::path() + u'/' + logo.fileName())
-                                  .toString(QUrl::FullyEncoded);
+        if (QString& logo = song->albumLogo; logo.startsWith("file://"_L1))
+            logo = pictures + logo.mid(logo.lastIndexOf(u'/'));
     }
 }
 
