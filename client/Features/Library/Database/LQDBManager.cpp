@@ -26,6 +26,7 @@ QString LQDBManager::dbPath() {
 
 LQDBManager::LQDBManager(const QString& path) {
     QDir().mkpath(QFileInfo(path).path());
+    wasRebuilt_ = QFile::exists(path) && QFile(path).size() == 0; // as a power cut can leave it
     const auto open = [&] {
         int failure = 0;
         database_ = UlvoDB(

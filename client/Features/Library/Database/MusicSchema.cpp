@@ -1,5 +1,7 @@
 #include "MusicSchema.h"
 
+#include "LQDBRecords.h"
+
 #include <QSet>
 
 #include <algorithm>
@@ -52,6 +54,13 @@ const QString afterwards[] = {
     u"update or ignore song_info set ref_type = 0 where ref_type is null"_s,
     u"create index if not exists list_items_by_list on list_items(list_auto_id, item_id)"_s,
     u"create index if not exists import_songs_by_audio on import_songs(audio_id)"_s,
+    // Damage can leave these without their audio, whose number the next song gets: it would
+    // then be listed several times.
+    u"delete from import_songs where audio_id not in (select auto_id from audio_info)"_s,
+    u"delete from list_items where item_id not in (select auto_id from audio_info) and "
+    "list_auto_id in (select auto_id from common_list where list_type in (%1, %2))"_s
+        .arg(LQDBCommonList::Downloaded)
+        .arg(LQDBCommonList::Imported),
 };
 
 struct Shape {

@@ -315,20 +315,30 @@ TEST_F(LocalMusicTest, AfterAChangeOfTheMusicFolderSongsOfOneNameKeepTheirFiles)
 }
 
 TEST_F(LocalMusicTest, SongsWhoseRowsAreBeyondSavingComeBackFromTheirFiles) {
-    import({place(sound("one.mp3"), "a.mp3")});
-    for (const char* statement : {"pragma wal_checkpoint(truncate)", "pragma shrink_memory"}) {
-        auto answer = musicDatabase().execQuery(statement).resultSet;
-        while (answer.next()) {
+    import({place(sound("one.mp3"), "a.mp3"), place(sound("two.mp3", 3), "b.mp3")});
+    for (const bool isWhole : {false, true}) { // or only the page with the songs' paths
+        SCOPED_TRACE(isWhole);
+        auto root = musicDatabase()
+                        .execQuery("select rootpage from sqlite_master where name = 'audio_info'")
+                        .resultSet;
+        ASSERT_TRUE(root.next());
+        const qint64 page = root.longForColumnIndex(0);
+        root.close();
+        for (const char* statement : {"pragma wal_checkpoint(truncate)", "pragma shrink_memory"}) {
+            auto answer = musicDatabase().execQuery(statement).resultSet;
+            while (answer.next()) {
+            }
         }
+        QFile database(LQDBManager::dbPath());
+        ASSERT_TRUE(database.open(QIODevice::ReadWrite) && database.seek(isWhole ? 0 : (page - 1) * 4096));
+        database.write(QByteArray(isWhole ? int(database.size()) : 4096, 'x'));
+        database.close();
+        announced.clear();
+        manager.setup();
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !announced.isEmpty(); }, 10'000));
+        EXPECT_EQ(announced[0]["songs"].toList().size(), 2);
+        EXPECT_EQ(manager.localSongs().size(), 2);
     }
-    QFile database(LQDBManager::dbPath());
-    ASSERT_TRUE(database.open(QIODevice::ReadWrite));
-    database.write(QByteArray(int(database.size()), 'x'));
-    database.close();
-    announced.clear();
-    manager.setup();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !announced.isEmpty(); }, 10'000));
-    EXPECT_EQ(announced[0]["songs"].toList().size(), 1);
 }
 
 TEST_F(LocalMusicTest, FindsWhatLiesInTheMusicFolderAlready) {
