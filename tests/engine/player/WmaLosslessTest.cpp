@@ -20,17 +20,18 @@ constexpr size_t hardBlock = 4;
 // so that after a seek no sound can start in that block.
 class Song final : public MediaSource {
 public:
-    explicit Song(bool tellsLengths) {
-        stream_.codec = fourCC(" WMA");
-        stream_.format = {44100, 1, 16};
-        stream_.header = KWWmaHeader{.streamNumber = 1,
-                                     .formatTag = 0x163,
-                                     .channels = 1,
-                                     .sampleRate = 44100,
-                                     .blockAlign = blockSize,
-                                     .bitsPerSample = 16,
-                                     .version = 3,
-                                     .encoderOptions = tellsLengths ? 0x40U : 0U};
+    explicit Song(bool tellsLengths)
+        : stream_{.codec = fourCC(" WMA"),
+                  .header = KWWmaHeader{.streamNumber = 1,
+                                        .formatTag = 0x163,
+                                        .channels = 1,
+                                        .sampleRate = 44100,
+                                        .blockAlign = blockSize,
+                                        .bitsPerSample = 16,
+                                        .version = 3,
+                                        .encoderOptions = tellsLengths ? 0x40U : 0U},
+                  .cookie = {},
+                  .format = {44100, 1, 16}} {
         BitWriter frames;
         std::vector<size_t> starts; // of each block's first frame, in bits
         for (unsigned n = 0; n < 100; ++n) {
