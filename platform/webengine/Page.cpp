@@ -3,6 +3,7 @@
 #include "LifeWatch.h"
 
 #include <QCoreApplication>
+#include <QQuickWidget>
 #include <QTimer>
 #include <QWebEngineContextMenuRequest>
 #include <QWebEngineLoadingInfo>
@@ -158,16 +159,17 @@ void Page::setBackgroundColor(const QColor& color) {
 }
 
 // With two frames that nobody fetches the engine wakes up 60 times a second, for good. So a page
-// out of sight keeps its colour ...
+// out of sight keeps its colour, unless it was never seen and would begin with a white flash ...
 void Page::showBackground() {
-    if (page_->isVisible())
+    if (page_->isVisible() || page_->url().isEmpty())
         page_->setBackgroundColor(background_);
 }
 
 // ... and one that was left while it was being drawn is drawn once more, into nothing.
 void Page::comeToRest() {
     if (!page_->isVisible())
-        view_->grab({0, 0, 1, 1});
+        if (auto* const drawn = qobject_cast<QQuickWidget*>(view_->focusProxy()))
+            drawn->grabFramebuffer(); // which, unlike grab(), draws anew
 }
 
 Page::~Page() {
