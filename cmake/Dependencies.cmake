@@ -3,7 +3,7 @@ find_package(Threads REQUIRED)
 find_package(PkgConfig REQUIRED)
 find_package(ZLIB REQUIRED)
 find_package(GTest REQUIRED)
-find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets OpenGLWidgets Network DBus Svg WebEngineCore WebEngineWidgets Test)
+find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets OpenGLWidgets Network DBus Svg QuickWidgets WebEngineCore WebEngineWidgets Test)
 set(CMAKE_AUTOMOC ON)
 
 foreach(library IN ITEMS
