@@ -104,6 +104,9 @@ protected:
 
 private:
     bool appear() {
+        // Left over from a window that is gone, it could be the key window, and become its own parent.
+        if (!window_.parentWindow())
+            window_.hide();
         // Over a dialog that has opened since the last message, not below it.
         if (QWidget* const key = LQWindow::keyWindow(); key && key != window_.parentWindow())
             attachTo(key);

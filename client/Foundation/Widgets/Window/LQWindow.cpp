@@ -162,7 +162,11 @@ QObject* LQWindow::ownerUntilTheEnd() {
 }
 
 QWidget* LQWindow::keyWindow() {
-    QWidget* const active = QApplication::activeWindow();
+    QWidget* active = QApplication::activeWindow();
+    // Wayland gives the keyboard also to a message that declines it.
+    if (const auto* const panel = qobject_cast<LQWindow*>(active);
+        panel && panel->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus) && panel->parentWindow())
+        active = panel->parentWindow();
     for (QWidget* const window : {active, nextKeyWindow().data()})
         if (window && window->isVisible())
             return window;

@@ -256,6 +256,36 @@ TEST_F(WindowTest, ANewToastReplacesTheOldOneAndItsTime) {
     EXPECT_EQ(QApplication::activeWindow(), &main_) << "a message never takes the keyboard";
 }
 
+// Wayland gives it the keyboard although it declines.
+TEST_F(WindowTest, AToastWithTheKeyboardStandsForItsWindow) {
+    LQToast::show("已添加到我喜欢", 60);
+    ASSERT_TRUE(toast());
+    QApplication::setActiveWindow(toast());
+    ASSERT_EQ(LQWindow::keyWindow(), &main_);
+    LQToast::show("已取消", 0.1);
+    ASSERT_TRUE(toast());
+    EXPECT_EQ(toast()->findChild<LQView*>()->accessibleName(), "已取消");
+    EXPECT_TRUE(QTest::qWaitFor([] { return !toast(); }));
+}
+
+TEST_F(WindowTest, AToastWithTheKeyboardMakesWayWhenItsDialogIsGone) {
+    {
+        LQWindow dialog(LQWindow::Modal);
+        dialog.setContentView(sizedView());
+        whenModal([&] {
+            EXPECT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == &dialog; }));
+            LQToast::show("验证码已发送", 60);
+            QApplication::setActiveWindow(toast());
+            dialog.close();
+        });
+        dialog.show();
+    }
+    LQToast::show("登录成功", 0.1);
+    ASSERT_TRUE(toast());
+    EXPECT_EQ(static_cast<LQWindow*>(toast())->parentWindow(), &main_);
+    EXPECT_TRUE(QTest::qWaitFor([] { return !toast(); }));
+}
+
 TEST_F(WindowTest, PanelsStayOnTheScreen) {
     const QRect screen = main_.screen()->availableGeometry();
     for (const QPoint corner : {QPoint(-850, -600), screen.bottomRight() - QPoint(50, 100)}) {
