@@ -8,6 +8,13 @@ namespace platform {
 // Whether windows may be see-through: without a compositor, transparent pixels come out black.
 bool canSeeThroughWindows();
 
+// Whether a tool window comes up where it is put, and goes without the keyboard when it declines it.
+bool honorsToolWindows();
+
+// Keeps a tool window that has no parent in sight while another application is
+// in use. Call it each time that the window has been shown.
+void detachFromApplication(const QWidget* window);
+
 // Blurs what lies behind the window under this part of the view; an empty part,
 // or the view's end, takes the blur away again. False where the desktop can't.
 // Asks the desktop: call it when the view shows, hides or changes its size, not

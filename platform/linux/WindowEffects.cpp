@@ -17,10 +17,31 @@ using namespace Qt::StringLiterals;
 
 namespace platform {
 
+namespace {
+
+bool isWayland() {
+    return QGuiApplication::platformName().startsWith("wayland"_L1);
+}
+
+} // namespace
+
 bool canSeeThroughWindows() {
     if (!x11Connection())
-        return QGuiApplication::platformName().startsWith("wayland"_L1);
+        return isWayland();
     return isX11SelectionOwned("_NET_WM_CM_S0"); // by the screen's compositing manager
+}
+
+bool honorsToolWindows() {
+    return !isWayland() && !qEnvironmentVariableIsSet("SWAYSOCK"); // sway treats X11's windows no better
+}
+
+void detachFromApplication(const QWidget* window) {
+    xcb_connection_t* const x11 = x11Connection();
+    if (!x11)
+        return;
+    // Qt makes it transient for the whole application whenever it shows it, and KWin hides those.
+    xcb_delete_property(x11, xcb_window_t(window->winId()), XCB_ATOM_WM_TRANSIENT_FOR);
+    xcb_flush(x11);
 }
 
 bool blurBehind(const QWidget* view, const QRegion& part) {

@@ -103,6 +103,7 @@ void DesktopLyricWindow::appear(const QWidget* mainWindow) {
     postHidden(false);
     placeWithinReach(frameToAppearIn(mainWindow));
     show();
+    platform::detachFromApplication(this);
     raise();
 }
 

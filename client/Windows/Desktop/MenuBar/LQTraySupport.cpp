@@ -6,22 +6,13 @@
 #include "TrayLogoView.h"
 #include "Widgets/Window/LQWindow.h"
 #include "platform/SystemTray.h"
+#include "platform/WindowEffects.h"
 
-#include <QGuiApplication>
 #include <QMenu>
 #include <QPointer>
 #include <QSystemTrayIcon>
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-// Which puts windows where it likes: the strip isn't shown there.
-bool isWayland() {
-    return QGuiApplication::platformName().startsWith("wayland"_L1);
-}
-
-} // namespace
 
 LQTraySupport::LQTraySupport(QObject* parent) : QObject(parent) {}
 
@@ -43,14 +34,14 @@ void LQTraySupport::rebuildTrayViewIfNeed() {
         return;
     strip_ = std::make_unique<MenuBarStrip>(parts);
     connect(strip_.get(), &MenuBarStrip::mainWindowWanted, this, &LQTraySupport::mainWindowWanted);
-    if (!isWayland())
+    if (platform::honorsToolWindows()) // else it would come up anywhere, and take the keyboard
         strip_->appear();
     platform::whenTrayIsThere(strip_.get(), [this] { makeIcon(); });
 }
 
 bool LQTraySupport::leadsBack() const {
     const bool hasIcon = icon_ && QSystemTrayIcon::isSystemTrayAvailable();
-    return strip_ && (!isWayland() || hasIcon);
+    return strip_ && (platform::honorsToolWindows() || hasIcon);
 }
 
 void LQTraySupport::makeIcon() {

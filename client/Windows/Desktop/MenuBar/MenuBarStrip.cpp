@@ -9,6 +9,7 @@
 #include "Widgets/Style/LQStyle.h"
 #include "Widgets/Style/ToolTipStyle.h"
 #include "platform/NotificationCenter.h"
+#include "platform/WindowEffects.h"
 
 #include <QGuiApplication>
 #include <QScreen>
@@ -138,6 +139,8 @@ void MenuBarStrip::activeWindowChanged(QWindow* active) {
 
 void MenuBarStrip::giveWay() {
     setVisible(!mainWindow_ || !mainWindow_->isVisible() || !mainWindow_->geometry().intersects(geometry()));
+    if (isVisible())
+        platform::detachFromApplication(this);
 }
 
 void MenuBarStrip::viewDidChangeStyle() {

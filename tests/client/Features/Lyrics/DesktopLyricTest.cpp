@@ -5,6 +5,8 @@
 #include "platform/ApplicationLifecycle.h"
 #include "platform/NotificationCenter.h"
 
+#include <xcb/xcb.h>
+
 using namespace testing;
 using namespace DesktopLyricGeometry;
 
@@ -67,6 +69,15 @@ struct DesktopLyricTest : PlayerFixture {
                 return widget;
         return nullptr;
     }
+    static bool isTransient(const QWidget* widget) {
+        auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+        const auto question = xcb_get_property(x11, 0, xcb_window_t(widget->winId()),
+                                               XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_ANY, 0, 0);
+        auto* const reply = xcb_get_property_reply(x11, question, nullptr);
+        const bool isSet = reply->type != XCB_ATOM_NONE;
+        free(reply);
+        return isSet;
+    }
 };
 
 } // namespace
@@ -121,6 +132,16 @@ TEST_F(DesktopLyricTest, ComesAndGoesAndRemembersItsPlace) {
     emit qGuiApp->screenRemoved(shown->screen());
     EXPECT_TRUE(QTest::qWaitFor([&] { return shown->x() == 300; }));
     LQLyric::dismissDesktopLyricWindow();
+}
+
+// KDE would hide it whenever another program is in use.
+TEST_F(DesktopLyricTest, HangsOffNoOtherWindow) {
+    for (const char* const time : {"first", "second"}) {
+        LQLyric::showDesktopLyricWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(lyricWindow()));
+        EXPECT_FALSE(isTransient(lyricWindow())) << time;
+        LQLyric::dismissDesktopLyricWindow();
+    }
 }
 
 // By a global key it may come while another program has the keyboard.
