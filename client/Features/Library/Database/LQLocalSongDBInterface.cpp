@@ -7,6 +7,7 @@
 #include "SongRecords.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <QSet>
 #include <QUrl>
 
@@ -79,6 +80,11 @@ bool forget(LQLocalSong& song) {
     return false;
 }
 
+// A file of the song's name may be somebody else's, and would be deleted with the song.
+bool standsFor(const QFileInfo& found, const QFileInfo& stored) {
+    return found.exists() && (!stored.exists() || found.size() == stored.size());
+}
+
 // A home may have got another name, or be the copy of one that is still there: today's music
 // folder comes first, so that deleting a song in the copy leaves the original its file.
 void findMovedFiles(const LQLocalSongDBInterface::Songs& songs) {
@@ -98,7 +104,7 @@ void findMovedFiles(const LQLocalSongDBInterface::Songs& songs) {
         if (!isThere.contains(stored))
             isThere[stored] = QFile::exists(stored);
         // Another music folder may have been chosen since; the earlier one keeps its songs.
-        if (taken.contains(place) || (isThere[stored] && !QFile::exists(place)))
+        if (taken.contains(place) || (isThere[stored] && !standsFor(QFileInfo(place), QFileInfo(song->path))))
             continue;
         taken << place;
         song->path = place;

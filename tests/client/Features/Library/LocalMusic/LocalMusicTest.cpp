@@ -314,6 +314,20 @@ TEST_F(LocalMusicTest, AfterAChangeOfTheMusicFolderSongsOfOneNameKeepTheirFiles)
     qputenv("HOME", home);
 }
 
+TEST_F(LocalMusicTest, AnotherFileOfItsNameInANewMusicFolderIsNotTheSong) {
+    const QByteArray home = qgetenv("HOME");
+    const QString own = import({place(sound("one.mp3"), "a.mp3")}).songs[0]->path;
+    qputenv("HOME", folder.path().toUtf8());
+    const QString other = LQLocalSongFileManager::musicDirectory() + "/a.mp3";
+    place(sound("two.mp3", 3), QDir(folder.path()).relativeFilePath(other));
+    manager.deleteAudioWithSongs({}); // reads the list anew, as a start does
+    EXPECT_TRUE(manager.localSongByPath(own));
+    manager.deleteAudioWithSongs(manager.localSongs());
+    EXPECT_TRUE(QFile::exists(other));
+    EXPECT_FALSE(QFile::exists(own));
+    qputenv("HOME", home);
+}
+
 TEST_F(LocalMusicTest, SongsWhoseRowsAreBeyondSavingComeBackFromTheirFiles) {
     import({place(sound("one.mp3"), "a.mp3"), place(sound("two.mp3", 3), "b.mp3")});
     for (const bool isWhole : {false, true}) { // or only the page with the songs' paths
