@@ -13,6 +13,8 @@ constexpr int samplesPerSlot = 32; // one from each subband
 
 bool FreeFormatSource::isOne(std::span<const uint8_t> bytes) {
     constexpr int enoughInARow = 8; // with 4, one in 250 files of quiet samples without a header passes
+    // In bytes, as at 8 kbit/s and 24 kHz. Samples that flicker between -1 and 0 look like shorter ones.
+    constexpr size_t shortestFrame = 24;
     mp3::FrameStream frames;
     frames.setInput(bytes);
     size_t length = 0; // the same for all frames, apart from the padding
@@ -22,7 +24,7 @@ bool FreeFormatSource::isOne(std::span<const uint8_t> bytes) {
             return false;
         const size_t slot = frame->header.layer == 1 ? 4 : 1;
         const size_t unpadded = frame->data.size() - frame->header.padding * slot;
-        if (inARow > 0 && unpadded != length)
+        if (unpadded < shortestFrame || (inARow > 0 && unpadded != length))
             return false;
         length = unpadded;
         frames.confirm(frame->header);

@@ -32,6 +32,11 @@ TEST(DamagedFiles, SoundOfAnUnknownKindIsRefused) {
     // Nor does it matter what stands behind the header of a known one.
     const std::string aiff = test::readFile(test::soundFile("whisper.aiff", whisper)).substr(0, 54);
     EXPECT_EQ(openingCode(written("frames.wav", aiff + test::readFile(makeFreeFormat()))), -19);
+    // Samples that flicker between -1 and 0 look like tiny frames, all of one length.
+    std::string flicker;
+    for (int i = 0; i < 200; ++i)
+        flicker.append("\xff\xff\0\0\0\0\0\0", 8);
+    EXPECT_EQ(openingCode(written("flicker.wav", flicker)), -19);
 }
 
 // Each cut must end in a refusal or in a source that reads to an end.
