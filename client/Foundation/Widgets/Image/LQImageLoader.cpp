@@ -75,11 +75,17 @@ void LQImageLoader::start(const QUrl& url) {
     request.setAttribute(QNetworkRequest::CacheLoadControlAttribute, QNetworkRequest::PreferCache);
     QNetworkReply* const reply = network_.get(request);
     downloads_[url].reply = reply;
+    downloads_[url].addresses = {url};
     // Or Qt would collect a fast answer without an end before it tells of the first byte.
     reply->setReadBufferSize(2 * mostBytes);
     connect(reply, &QNetworkReply::readyRead, this, [reply] {
         if (reply->bytesAvailable() > mostBytes)
             reply->abort();
+    });
+    connect(reply, &QNetworkReply::redirected, this, [this, reply, url](const QUrl& next) {
+        const auto download = downloads_.find(url);
+        if (download != downloads_.end() && download->reply == reply)
+            download->addresses << next;
     });
     connect(reply, &QNetworkReply::finished, this, [this, reply, url] {
         reply->deleteLater();
@@ -88,27 +94,25 @@ void LQImageLoader::start(const QUrl& url) {
             return;
         download->reply = nullptr;
         if (reply->error() == QNetworkReply::NoError)
-            decode(url, reply->url(), reply->readAll());
+            decode(url, reply->readAll());
         else
             finish(url, {});
     });
 }
 
-// `answered` is where the last redirection led, and what the disk cache knows the bytes by.
-void LQImageLoader::decode(const QUrl& url, const QUrl& answered, const QByteArray& bytes) {
-    platform::runInBackground([=, this] {
-        platform::runOnMainThread([=, this, image = decoded(bytes)] {
-            if (image.isNull()) // a network's sign-in page, say: the picture may come next time
-                network_.cache()->remove(answered);
-            finish(url, image);
-        });
-    });
+void LQImageLoader::decode(const QUrl& url, const QByteArray& bytes) {
+    platform::runInBackground(
+        [=, this] { platform::runOnMainThread([=, this, image = decoded(bytes)] { finish(url, image); }); });
 }
 
 void LQImageLoader::finish(const QUrl& url, const QImage& image) {
     if (!image.isNull())
         memory_.insert(url, new QImage(image), int(image.sizeInBytes() / 1024) + 1);
     const Download download = downloads_.take(url);
+    // A network's sign-in page, say, and the redirections to it: the picture may come next time.
+    if (image.isNull())
+        for (const QUrl& address : download.addresses)
+            network_.cache()->remove(address);
     for (const Waiter& waiter : download.waiters) {
         // A completion may cancel or replace the load of a later owner.
         if (owners_.value(waiter.owner) != url)

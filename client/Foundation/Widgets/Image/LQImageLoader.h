@@ -47,10 +47,11 @@ private:
     };
     struct Download {
         QNetworkReply* reply = nullptr;
+        QList<QUrl> addresses; // its own, and each that it was redirected to
         QList<Waiter> waiters;
     };
     void start(const QUrl& url);
-    void decode(const QUrl& url, const QUrl& answered, const QByteArray& bytes);
+    void decode(const QUrl& url, const QByteArray& bytes);
     void finish(const QUrl& url, const QImage& image);
 
     QNetworkAccessManager network_;

@@ -153,6 +153,30 @@ TEST_F(ImageViewTest, WhatIsNoPictureIsNotKeptInItsPlace) {
     }
 }
 
+TEST_F(ImageViewTest, NorIsTheWayToWhatIsNoPicture) {
+    std::atomic signedIn = false;
+    const auto leadTo = [&](const std::string& path, auto& response) {
+        response.set_redirect(service_.baseUrl() + path);
+        response.set_content("Moved", "text/html"); // only with a body does the disk cache keep it
+    };
+    service_.server().Get("/sleeve/.*", [&](const auto&, auto& response) { leadTo("/shelf", response); });
+    service_.server().Get("/shelf", [&](const auto&, auto& response) {
+        leadTo(signedIn ? "/img/a@40w_40h_90q_1c_1e.jpg" : "/welcome", response);
+    });
+    service_.server().Get("/welcome", [](const auto&, auto& response) {
+        response.set_content("<!doctype html><title>Welcome</title>", "text/html");
+    });
+    const QString cover = QString::fromStdString(service_.baseUrl() + "/sleeve/a@");
+    for (const QSize shown : {QSize(0, 0), QSize(40, 40)}) {
+        loaded_.clear();
+        view_.setImageUrl({});
+        view_.setImageUrl(cover);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !loaded_.isEmpty(); }));
+        EXPECT_EQ(loaded_, QList<QSize>({shown}));
+        signedIn = true;
+    }
+}
+
 TEST_F(ImageViewTest, OnePictureForManyViewsIsFetchedOnceAndThenKnown) {
     LQImageView second;
     second.resize(40, 40);
