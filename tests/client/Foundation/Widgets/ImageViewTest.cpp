@@ -25,6 +25,16 @@ protected:
     QString picture(const char* name) const {
         return QString::fromStdString(service_.baseUrl() + "/img/" + name + "@");
     }
+    void expectPictureOnceSignedIn(const char* path, std::atomic<bool>& signedIn) {
+        for (const QSize shown : {QSize(0, 0), QSize(40, 40)}) {
+            loaded_.clear();
+            view_.setImageUrl({});
+            view_.setImageUrl(QString::fromStdString(service_.baseUrl() + path));
+            ASSERT_TRUE(QTest::qWaitFor([&] { return !loaded_.isEmpty(); }));
+            EXPECT_EQ(loaded_, QList<QSize>({shown}));
+            signedIn = true;
+        }
+    }
 
     service::DevelopmentService service_;
     LQImageView view_;
@@ -142,15 +152,7 @@ TEST_F(ImageViewTest, WhatIsNoPictureIsNotKeptInItsPlace) {
         else
             response.set_content("<!doctype html><title>Welcome</title>", "text/html");
     });
-    const QString cover = QString::fromStdString(service_.baseUrl() + "/cover/a@");
-    for (const QSize shown : {QSize(0, 0), QSize(40, 40)}) {
-        loaded_.clear();
-        view_.setImageUrl({});
-        view_.setImageUrl(cover);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !loaded_.isEmpty(); }));
-        EXPECT_EQ(loaded_, QList<QSize>({shown}));
-        signedIn = true;
-    }
+    expectPictureOnceSignedIn("/cover/a@", signedIn);
 }
 
 TEST_F(ImageViewTest, NorIsTheWayToWhatIsNoPicture) {
@@ -166,15 +168,7 @@ TEST_F(ImageViewTest, NorIsTheWayToWhatIsNoPicture) {
     service_.server().Get("/welcome", [](const auto&, auto& response) {
         response.set_content("<!doctype html><title>Welcome</title>", "text/html");
     });
-    const QString cover = QString::fromStdString(service_.baseUrl() + "/sleeve/a@");
-    for (const QSize shown : {QSize(0, 0), QSize(40, 40)}) {
-        loaded_.clear();
-        view_.setImageUrl({});
-        view_.setImageUrl(cover);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !loaded_.isEmpty(); }));
-        EXPECT_EQ(loaded_, QList<QSize>({shown}));
-        signedIn = true;
-    }
+    expectPictureOnceSignedIn("/sleeve/a@", signedIn);
 }
 
 TEST_F(ImageViewTest, OnePictureForManyViewsIsFetchedOnceAndThenKnown) {
