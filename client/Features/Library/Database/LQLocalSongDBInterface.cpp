@@ -11,6 +11,8 @@
 #include <QSet>
 #include <QUrl>
 
+#include <atomic>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -56,18 +58,22 @@ bool allOrNothing(const std::function<bool()>& steps) {
     return done && !result.error;
 }
 
+// The highest that a song has had in this run. The play queue and pages may know a deleted song
+// by its number still, and would take another one for it.
+std::atomic<qint64> lastNumber = 0;
+
 // The rows that both kinds have, within the caller's transaction.
 bool addAudio(LQLocalSong& song) {
     const Kind& kind = kindOf(song);
     const qint64 list = listOf(kind);
-    LQDBAudioInfo audio({{u"source_sort"_s, kind.sourceSort},
-                         {u"gmt_create"_s, song.gmtCreate},
-                         {u"local_file"_s, song.path}});
-    if (song.songId > 0)
-        audio.updateWithDictionary({{u"song_id"_s, song.songId}});
-    if (list < 1 || !audio.saveToDB(false))
+    const auto added = musicDatabase().execUpdate(
+        u"insert into audio_info(auto_id, source_sort, gmt_create, local_file, song_id) "
+        "select max(ifnull(max(auto_id), 0), ?) + 1, ?, ?, ?, ? from audio_info"_s,
+        {qint64(lastNumber), kind.sourceSort, song.gmtCreate, song.path,
+         song.songId > 0 ? song.songId : QVariant()});
+    if (list < 1 || added.error)
         return false;
-    song.audioId = audio.value(u"auto_id"_s).toLongLong();
+    lastNumber = song.audioId = qint64(added.lastInsertRowId);
     return LQDBListItems({{u"list_auto_id"_s, list},
                           {u"item_id"_s, song.audioId},
                           {u"item_type"_s, kind.itemType},
@@ -126,6 +132,7 @@ LQLocalSongDBInterface::Songs LQLocalSongDBInterface::queryLocalSongs() {
         const auto text = [&] { return rows.stringForColumnIndex(column++); };
         const auto song = std::make_shared<LQLocalSong>();
         song->audioId = number();
+        lastNumber = std::max<qint64>(lastNumber, song->audioId);
         song->path = text();
         song->gmtCreate = rows.doubleForColumnIndex(column++);
         ++column;

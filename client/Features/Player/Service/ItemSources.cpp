@@ -32,9 +32,10 @@ std::shared_ptr<LQRemoteSong> remoteSong(const PlayItemPtr& item) {
 
 FailedItem describe(const LQAudioPlayItem& item, const LQError& error) {
     const auto song = item.song();
+    const auto* const local = dynamic_cast<const LQLocalSong*>(song.get());
     const qint64 songId = item.songId();
     FailedItem result{.isLocal = item.prepareType == LQAudioPlayItem::Local,
-                      .isFileMissing = !song || LQLocalSongFileManager::isGone(item.url),
+                      .isFileMissing = !song || (local && LQLocalSongFileManager::isGone(local->path)),
                       .isOfService = songId > 0,
                       .url = item.url,
                       .isCached = cachedSong(songId).has_value(),

@@ -224,6 +224,19 @@ TEST(MusicDatabaseTest, ListsLocalMusicNewestFirst) {
     EXPECT_EQ(names(), "D30 I20 D5");
 }
 
+// Queue and pages may know the number still.
+TEST(MusicDatabaseTest, ASongNeverGetsTheNumberOfAnEarlierOne) {
+    using namespace LQLocalSongDBInterface;
+    qint64 last = 0;
+    for (const qint64 songId : {0, 7, 0}) {
+        const auto song = localSong("newest", 1, songId);
+        ASSERT_TRUE(songId > 0 ? addDownloadSong(*song) : addImportSong(*song));
+        EXPECT_GT(song->audioId, last);
+        last = song->audioId;
+        ASSERT_TRUE(deleteLocalSong(*song));
+    }
+}
+
 TEST(MusicDatabaseTest, ASongThatCannotBeStoredLeavesNothing) {
     const QString count = "select (select count(*) from audio_info) + (select count(*) from list_items)";
     const QStringList before = texts(musicDatabase(), count);

@@ -27,6 +27,13 @@ struct PlayerServiceTest : PlayerFixture {
         list().addSongIdArray(ids, LQSongPlaylist::Replace);
         EXPECT_TRUE(QTest::qWaitFor([&] { return list().numberOfItems() == count; }));
     }
+    static LQLocalMusic::Song download(qint64 songId) {
+        QTemporaryFile file;
+        EXPECT_TRUE(file.open() && file.write("sound") && file.flush() &&
+                    LQLocalMusic::importDownloadSong(
+                        std::make_shared<LQRemoteSong>(QVariantMap{{"songId", songId}}), file.fileName()));
+        return LQLocalMusic::localSongBySongId(songId);
+    }
 };
 
 } // namespace
@@ -197,13 +204,8 @@ TEST_F(PlayerServiceTest, SaysWhyNothingPlays) {
 
 TEST_F(PlayerServiceTest, TheLocalSongThatWasClickedPlaysThoughOneBeforeItIsGone) {
     QStringList ids{"999"};
-    for (const qint64 songId : {1, 2}) {
-        QTemporaryFile file;
-        ASSERT_TRUE(file.open() && file.write("sound") && file.flush());
-        ASSERT_TRUE(LQLocalMusic::importDownloadSong(
-            std::make_shared<LQRemoteSong>(QVariantMap{{"songId", songId}}), file.fileName()));
-        ids << QString::number(LQLocalMusic::localSongBySongId(songId)->audioId);
-    }
+    for (const qint64 songId : {1, 2})
+        ids << QString::number(download(songId)->audioId);
     player.playWithAudioIds(ids, "mainlist", 1);
     playing();
     EXPECT_EQ(player.currentSong()->songId, 1);
@@ -212,11 +214,7 @@ TEST_F(PlayerServiceTest, TheLocalSongThatWasClickedPlaysThoughOneBeforeItIsGone
 }
 
 TEST_F(PlayerServiceTest, SongsStayInTheLibraryWhileTheMusicFolderIsAway) {
-    QTemporaryFile file;
-    ASSERT_TRUE(file.open() && file.write("sound") && file.flush());
-    ASSERT_TRUE(LQLocalMusic::importDownloadSong(
-        std::make_shared<LQRemoteSong>(QVariantMap{{"songId", 1001}}), file.fileName()));
-    const auto song = LQLocalMusic::localSongBySongId(1001);
+    const auto song = download(1001);
     const QString music = LQLocalSongFileManager::musicDirectory();
     for (const bool isAway : {true, false}) {
         ASSERT_TRUE(isAway ? QDir().rename(music, music + ".away") : QFile::remove(song->path));
@@ -227,6 +225,19 @@ TEST_F(PlayerServiceTest, SongsStayInTheLibraryWhileTheMusicFolderIsAway) {
         EXPECT_EQ(LQLocalMusic::isLocalSongBySongId(1001), isAway);
         EXPECT_EQ(QDir().rename(music + ".away", music), isAway);
     }
+}
+
+// The queue may hold a song that was deleted, under a number that is another's by now.
+TEST_F(PlayerServiceTest, ASongOutlivesTheMissingFileOfAnother) {
+    const auto deleted = download(1), song = download(2);
+    player.playWithAudioIds({QString::number(deleted->audioId)}, "mainlist", 0);
+    playing();
+    LQLocalMusic::deleteAudioWithSong(deleted);
+    output->currentPlayItem()->prepareId = song->audioId;
+    engine->say(error, -1);
+    EXPECT_TRUE(QFile::exists(song->path));
+    EXPECT_TRUE(LQLocalMusic::isLocalSongBySongId(2));
+    LQLocalMusic::deleteAudioWithSong(song);
 }
 
 TEST_F(PlayerServiceTest, ASongIsLeftInTheListWhereItBegan) {
