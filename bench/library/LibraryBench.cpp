@@ -1,12 +1,18 @@
 // An import of 5,000 tagged files with covers, beside plain reading of the same
-// files' tags and plain copying, and what it leaves of the main thread. Run it with
-// tests/support/desktop, which gives it a home of its own.
+// files' tags and plain copying, and what it leaves of the main thread. Then how long
+// it takes to read the list of 10,000 songs, as every start does and every change of it.
+// Run it with tests/support/desktop, which gives it a home of its own.
 
+#include "Library/Database/LQDBManager.h"
+#include "Library/Database/LQLocalSongDBInterface.h"
+#include "Library/Files/LQLocalSongFileManager.h"
 #include "Library/LocalMusic/LQLocalSongManager.h"
+#include "platform/Paths.h"
 
 #include <QApplication>
 #include <QDir>
 #include <QElapsedTimer>
+#include <QProcess>
 #include <QTemporaryDir>
 
 #include <attachedpictureframe.h>
@@ -17,6 +23,8 @@
 
 #include <cstdio>
 #include <filesystem>
+
+#include <malloc.h>
 
 using namespace Qt::StringLiterals;
 
@@ -64,6 +72,47 @@ void readTags(const QStringList& paths) {
     std::printf("(%zu letters)\n", letters);
 }
 
+void readList() {
+    mallopt(M_TRIM_THRESHOLD, 1 << 30); // else most of the time is the system's, for fresh memory
+    for (const char* table : {"audio_info", "list_items", "import_songs"})
+        if (musicDatabase().execUpdate(u"delete from "_s + QLatin1String(table)).error)
+            return;
+    const QTemporaryDir folder;
+    const auto enter = [&](const QString& home) {
+        qputenv("HOME", folder.filePath(home).toUtf8());
+        qputenv("XDG_DATA_HOME", folder.filePath(home).toUtf8() + "/data");
+        QDir().mkpath(platform::paths::clientApplicationSupport() + u"/DataBase"_s);
+        QFile(LQDBManager::dbPath()).open(QIODevice::WriteOnly); // which tells that somebody is at home
+    };
+    enter(u"old"_s);
+    const QString music = LQLocalSongFileManager::musicDirectory();
+    QDir().mkpath(music);
+    LQLocalSongDBInterface::Songs songs;
+    for (int i = 0; i < 10'000; ++i) {
+        songs << std::make_shared<LQLocalSong>();
+        songs.last()->path = u"%1/%2.mp3"_s.arg(music).arg(i);
+        songs.last()->albumLogo = u"file://%1/img/%2.mp3.png"_s.arg(music).arg(i);
+        QFile(songs.last()->path).open(QIODevice::WriteOnly);
+    }
+    LQLocalSongDBInterface::addImportSongs(songs);
+    musicDatabase().execQuery(u"pragma wal_checkpoint(truncate)"_s).resultSet.next();
+    const struct {
+        const char *what, *home, *steps;
+    } cases[] = {{"as it was", "old", ":"},
+                 {"with another music folder", "old",
+                  "echo 'XDG_MUSIC_DIR=\"$HOME/Songs\"' >$XDG_CONFIG_HOME/user-dirs.dirs"},
+                 {"copied", "new", "rm $XDG_CONFIG_HOME/user-dirs.dirs; cp -r old new"},
+                 {"renamed", "new", "rm -r new; mv old new"}};
+    for (const auto& [what, home, steps] : cases) {
+        QProcess::execute(u"sh"_s, {u"-c"_s, u"cd %1; %2"_s.arg(folder.path(), QLatin1String(steps))});
+        enter(QLatin1String(home));
+        double best = 1;
+        for (int i = 0; i < 20; ++i)
+            best = std::min(best, secondsOf([] { LQLocalSongDBInterface::queryLocalSongs(); }));
+        std::printf("the list of 10,000 songs, in a home %-26s %4.0f ms\n", what, best * 1000);
+    }
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
@@ -96,4 +145,5 @@ int main(int argc, char** argv) {
                 "main thread's longest turn: %.0f ms\n",
                 count / reading, count / copying, count / importing, importing / (reading + copying),
                 longest);
+    readList();
 }

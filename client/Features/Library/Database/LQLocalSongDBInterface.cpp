@@ -2,12 +2,11 @@
 
 #include "Base/Environment/LQServiceSettings.h"
 #include "LQDBManager.h"
-#include "Library/Files/ImageFolder.h"
 #include "Library/Files/LQLocalSongFileManager.h"
 #include "SongRecords.h"
+#include "platform/Paths.h"
 
-#include <QFile>
-#include <QFileInfo>
+#include <QDir>
 #include <QSet>
 #include <QUrl>
 
@@ -86,37 +85,64 @@ bool forget(LQLocalSong& song) {
     return false;
 }
 
-// A file of the song's name may be somebody else's, and would be deleted with the song.
-bool standsFor(const QFileInfo& found, const QFileInfo& stored) {
-    return found.exists() && (!stored.exists() || found.size() == stored.size());
+// The counterpart of a folder in another home, which has the client's data, too: this home is a
+// copy of that one, whose files are not to be deleted from here, though they may still be there.
+QString placeInThisHome(const QString& folder) {
+    const QString home = platform::paths::home(), data = platform::paths::clientApplicationSupport();
+    if (data.startsWith(home + u'/'))
+        for (qsizetype end = folder.size(); end > 0; end = folder.lastIndexOf(u'/', end - 1))
+            if (QFile::exists(folder.left(end) + data.mid(home.size())))
+                return home + folder.mid(end);
+    return folder;
 }
 
-// A home may have got another name, or be the copy of one that is still there: today's music
-// folder comes first, so that deleting a song in the copy leaves the original its file.
+struct SongFolder {
+    QString path;
+    QString address = QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded);
+    bool isThere = QFile::exists(path);
+
+    void take(LQLocalSong& song) const {
+        song.path = path + song.path.mid(song.path.lastIndexOf(u'/'));
+        if (song.albumLogo.startsWith("file://"_L1))
+            song.albumLogo = address + u'/' + song.albumLogo.section(u'/', -2); // "img/song.mp3.png"
+    }
+};
+
+// Songs are stored with whole paths, but homes are copied and renamed, and music folders moved.
 void findMovedFiles(const LQLocalSongDBInterface::Songs& songs) {
-    const QString folder = LQLocalSongFileManager::musicDirectory() + u'/';
-    LQLocalSongDBInterface::Songs elsewhere = songs;
-    elsewhere.removeIf([&](const auto& song) { return song->path.startsWith(folder); });
+    const SongFolder music{LQLocalSongFileManager::musicDirectory()};
+    const auto isHere = [folder = music.path + u'/'](const auto& song) {
+        return song->path.startsWith(folder);
+    };
+    QHash<QString, SongFolder> places; // thousands of songs come from few folders
+    QList<std::pair<std::shared_ptr<LQLocalSong>, bool>> elsewhere; // and whether their folder is there
+    for (const auto& song : songs) {
+        if (isHere(song))
+            continue;
+        const QString folder = song->path.left(song->path.lastIndexOf(u'/'));
+        if (!places.contains(folder))
+            places.insert(folder, {placeInThisHome(folder)});
+        const SongFolder& place = places[folder];
+        if (place.path != folder)
+            place.take(*song);
+        if (!isHere(song))
+            elsewhere << std::pair(song, place.isThere);
+    }
     if (elsewhere.isEmpty())
         return;
-    QSet<QString> taken; // two songs with one file would take it from each other
+
+    // A song whose file is gone has the one of its name in today's folder, unless that is another's.
+    const auto nameOf = [](const auto& song) { return song->path.mid(song->path.lastIndexOf(u'/') + 1); };
+    const QStringList files = QDir(music.path).entryList(QDir::Files, QDir::Unsorted);
+    QSet<QString> left(files.begin(), files.end());
     for (const auto& song : songs)
-        taken << song->path;
-    const QString pictures = QUrl::fromLocalFile(ImageFolder::path()).toString(QUrl::FullyEncoded);
-    QHash<QString, bool> isThere; // thousands of songs come from few folders
-    for (const auto& song : elsewhere) {
-        const qsizetype name = song->path.lastIndexOf(u'/') + 1;
-        const QString stored = song->path.left(name), place = folder + song->path.mid(name);
-        if (!isThere.contains(stored))
-            isThere[stored] = QFile::exists(stored);
-        // Another music folder may have been chosen since; the earlier one keeps its songs.
-        if (taken.contains(place) || (isThere[stored] && !standsFor(QFileInfo(place), QFileInfo(song->path))))
-            continue;
-        taken << place;
-        song->path = place;
-        if (QString& logo = song->albumLogo; logo.startsWith("file://"_L1))
-            logo = pictures + logo.mid(logo.lastIndexOf(u'/'));
-    }
+        if (isHere(song))
+            left.remove(nameOf(song));
+    for (const auto& [song, isFolderThere] : elsewhere)
+        if (left.contains(nameOf(song)) && !(isFolderThere && QFile::exists(song->path))) {
+            left.remove(nameOf(song));
+            music.take(*song);
+        }
 }
 
 } // namespace

@@ -79,6 +79,24 @@ struct LocalMusicTest : Test {
         return QDir(LQLocalSongFileManager::musicDirectory() + '/' + subfolder)
             .entryList(QDir::Files | QDir::Hidden);
     }
+    // Where the listener is at home, with the client's data in it.
+    struct Home {
+        explicit Home(const QString& path) { enter(path); }
+        ~Home() {
+            for (const auto& [name, value] : before)
+                qputenv(name, value);
+        }
+        static void enter(const QString& path) {
+            qputenv("HOME", path.toUtf8());
+            qputenv("XDG_CONFIG_HOME", path.toUtf8() + "/config");
+            qputenv("XDG_DATA_HOME", path.toUtf8() + "/data");
+            for (const QString& folder : {platform::paths::clientApplicationSupport(), path + "/config"})
+                QDir().mkpath(folder);
+        }
+        const std::pair<const char*, QByteArray> before[3] = {{"HOME", qgetenv("HOME")},
+                                                              {"XDG_CONFIG_HOME", qgetenv("XDG_CONFIG_HOME")},
+                                                              {"XDG_DATA_HOME", qgetenv("XDG_DATA_HOME")}};
+    };
     static std::shared_ptr<LQRemoteSong> remoteSong(qint64 songId, bool offline = false) {
         return std::make_shared<LQRemoteSong>(
             QVariantMap{{"songId", songId}, {"songName", "Seven"}, {"offline", offline}});
@@ -270,35 +288,53 @@ TEST_F(LocalMusicTest, CancellingAnImportLeavesTheSearchAlone) {
     EXPECT_TRUE(QTest::qWaitFor([] { return !QApplication::activeModalWidget(); }, 10'000));
 }
 
-TEST_F(LocalMusicTest, AHomeWithAnotherNameHasItsSongsAndACopyLeavesTheOriginalItsFiles) {
+TEST_F(LocalMusicTest, ARenamedHomeHasItsSongsAndACopyLeavesTheOriginalItsFiles) {
     const QString cover = folder.filePath("cover.png");
     ASSERT_TRUE(QImage(8, 8, QImage::Format_RGB32).save(cover));
     const QString covered =
-        sound("covered.mp3", 2,
-              "-i " + cover.toStdString() + " -map 0 -map 1 -c:v copy -disposition:v attached_pic");
-    const QByteArray home = qgetenv("HOME");
-    for (const bool isCopy : {false, true}) {
-        SCOPED_TRACE(isCopy ? "copied" : "renamed");
-        import({place(covered, "a.mp3")});
-        const QString before = LQLocalSongFileManager::musicDirectory();
-        qputenv("HOME", folder.filePath(isCopy ? "copy" : "renamed").toUtf8());
-        const QString after = LQLocalSongFileManager::musicDirectory();
-        QDir().mkpath(QFileInfo(after).path());
-        EXPECT_EQ(QProcess::execute(isCopy ? "cp" : "mv", {isCopy ? "-r" : "-f", before, after}), 0);
-        manager.deleteAudioWithSongs({}); // reads the list anew, as a start does
-        EXPECT_EQ(manager.localSongs().size(), 1);
-        const auto song = manager.localSongByPath(after + "/a.mp3");
-        EXPECT_TRUE(song && !ImageFolder::fileOf(QUrl(song->albumLogo)).isNull());
+        place(sound("covered.mp3", 2,
+                    "-i " + cover.toStdString() + " -map 0 -map 1 -c:v copy -disposition:v attached_pic"),
+              "a.mp3");
+    const struct {
+        const char *what, *steps, *home = "new";
+    } cases[] = {
+        {"renamed", "mv old new"},
+        {"copied", "cp -r old new"},
+        {"copied into itself", "cp -r old new; mv new old", "old/new"},
+        {"copied, with new tags since", "cp -r old new; truncate -s +9 new/Music/*/a.mp3"},
+        {"copied, and the original got new tags", "cp -r old new; truncate -s +9 old/Music/*/a.mp3"},
+        {"copied without the song", "cp -r old new; rm new/Music/*/a.mp3"},
+        {"copied, with another music folder",
+         "cp -r old new; echo 'XDG_MUSIC_DIR=\"$HOME/Songs\"' > new/config/user-dirs.dirs"},
+    };
+    for (const auto& [what, steps, today] : cases) {
+        SCOPED_TRACE(what);
+        Home home(folder.filePath("old"));
+        import({covered});
+        const QString music = LQLocalSongFileManager::musicDirectory(),
+                      own = folder.filePath(today) + music.mid(folder.filePath("old").size());
+        EXPECT_EQ(QProcess::execute("sh", {"-c", "cd " + folder.path() + ";" + steps}), 0);
+        const auto original = [&] {
+            return test::readFile((music + "/a.mp3").toStdString()) +
+                   test::readFile((music + "/img/a.mp3.png").toStdString());
+        };
+        const std::string before = original();
 
+        home.enter(folder.filePath(today));
+        manager.deleteAudioWithSongs({}); // reads the list anew, as a start does
         bool completed = false;
         manager.scanDiskRecovery({}, [&] { completed = true; });
         EXPECT_TRUE(QTest::qWaitFor([&] { return completed; }, 10'000));
-        EXPECT_EQ(manager.localSongs().size(), 1);
+        ASSERT_EQ(manager.localSongs().size(), 1);
+        EXPECT_EQ(manager.localSongs()[0]->path, own + "/a.mp3");
+        EXPECT_EQ(QUrl(manager.localSongs()[0]->albumLogo).toLocalFile(), own + "/img/a.mp3.png");
 
         manager.deleteAudioWithSongs(manager.localSongs());
+        EXPECT_FALSE(QFile::exists(own + "/a.mp3"));
         EXPECT_EQ(files() + files("img"), QStringList());
-        qputenv("HOME", home);
-        EXPECT_EQ(files() + files("img"), isCopy ? QStringList({"a.mp3", "a.mp3.png"}) : QStringList());
+        EXPECT_EQ(original(), before);
+        for (const char* name : {"old", "new"})
+            QDir(folder.filePath(name)).removeRecursively();
     }
 }
 
@@ -319,7 +355,7 @@ TEST_F(LocalMusicTest, AnotherFileOfItsNameInANewMusicFolderIsNotTheSong) {
     const QString own = import({place(sound("one.mp3"), "a.mp3")}).songs[0]->path;
     qputenv("HOME", folder.path().toUtf8());
     const QString other = LQLocalSongFileManager::musicDirectory() + "/a.mp3";
-    place(sound("two.mp3", 3), QDir(folder.path()).relativeFilePath(other));
+    place(sound("one.mp3"), QDir(folder.path()).relativeFilePath(other)); // of its size, too
     manager.deleteAudioWithSongs({}); // reads the list anew, as a start does
     EXPECT_TRUE(manager.localSongByPath(own));
     manager.deleteAudioWithSongs(manager.localSongs());
