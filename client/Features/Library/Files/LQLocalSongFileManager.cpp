@@ -50,8 +50,7 @@ bool LQLocalSongFileManager::isAllowed(const QString& path) {
 }
 
 bool LQLocalSongFileManager::isGone(const QString& path) {
-    const QString folder = musicDirectory();
-    return !QFile::exists(path) && (QFile::exists(folder) || !path.startsWith(folder + u'/'));
+    return !QFile::exists(path) && QFile::exists(QFileInfo(path).path());
 }
 
 QStringList LQLocalSongFileManager::audioFilesIn(const QString& folder, bool recursive) {

@@ -13,7 +13,7 @@ QString musicDirectory(); // made by the first song
 const QStringList& allowedFileTypes();
 bool isAllowed(const QString& path);
 
-// A local song's file is gone for good, not only away with the whole folder: its disk may come back.
+// A local song's file is gone for good, not only away with its whole folder: its disk may come back.
 bool isGone(const QString& path);
 
 // Regular files of an allowed type, in the folder's order.

@@ -426,17 +426,30 @@ TEST_F(LocalMusicTest, ADownloadedSongOverwritesOnlyItself) {
     EXPECT_EQ(manager.localSongs().size(), 2) << "it came in another way meanwhile";
 
     announced.clear();
-    const QString music = LQLocalSongFileManager::musicDirectory();
-    ASSERT_TRUE(QDir().rename(music, music + ".away"));
-    EXPECT_FALSE(LQLocalMusic::checkLocalSongExistBySongId(7));
-    EXPECT_TRUE(LQLocalMusic::isLocalSongBySongId(7)) << "its disk may come back";
-    ASSERT_TRUE(QDir().rename(music + ".away", music));
-
     QFile::remove(song->path);
     EXPECT_FALSE(LQLocalMusic::checkLocalSongExistBySongId(7));
     EXPECT_FALSE(LQLocalMusic::isLocalSongBySongId(7));
     ASSERT_EQ(announced.size(), 1);
     EXPECT_EQ(announced[0]["operation"], "remove");
+}
+
+TEST_F(LocalMusicTest, ASongStaysWhileTheDiskWithItsFolderIsAway) {
+    ASSERT_TRUE(LQLocalMusic::importDownloadSong(remoteSong(7), place(sound("one.mp3"), "a.mp3")));
+    const QString music = LQLocalSongFileManager::musicDirectory();
+    ASSERT_TRUE(QDir().rename(music, music + ".away"));
+    const QString choice = QString::fromUtf8(qgetenv("XDG_CONFIG_HOME")) + "/user-dirs.dirs";
+    for (const bool isEarlier : {false, true}) {
+        SCOPED_TRACE(isEarlier ? "another music folder was chosen since" : "today's");
+        if (isEarlier) {
+            test::writeFile(choice.toStdString(), "XDG_MUSIC_DIR=\"" + folder.path().toStdString() + "\"");
+            ASSERT_TRUE(QDir().mkpath(LQLocalSongFileManager::musicDirectory()));
+            manager.deleteAudioWithSongs({}); // reads the list anew, as a start does
+        }
+        EXPECT_FALSE(LQLocalMusic::checkLocalSongExistBySongId(7));
+        EXPECT_TRUE(LQLocalMusic::isLocalSongBySongId(7));
+    }
+    QFile::remove(choice);
+    ASSERT_TRUE(QDir().rename(music + ".away", music));
 }
 
 TEST_F(LocalMusicTest, ADownloadTakesTheCopyThatAKilledClientLeft) {
