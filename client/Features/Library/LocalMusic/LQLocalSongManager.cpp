@@ -21,6 +21,7 @@
 
 #include <QFile>
 
+#include <filesystem>
 #include <thread>
 
 using namespace Qt::StringLiterals;
@@ -68,6 +69,16 @@ void inParallel(qsizetype count, const std::function<void(qsizetype index, int w
             for (qsizetype i = next++; i < count; i = next++)
                 work(i, worker);
         });
+}
+
+QString nameOf(const LQLocalSong& song) {
+    return QFileInfo(song.path).fileName().toLower();
+}
+
+bool isSameFile(const QString& one, const QString& other) {
+    std::error_code error;
+    return std::filesystem::equivalent(QFile::encodeName(one).toStdString(),
+                                       QFile::encodeName(other).toStdString(), error);
 }
 
 // On a full disk the database's log can't grow, and deleting songs is how a listener makes room.
@@ -403,10 +414,21 @@ void LQLocalSongManager::migrateDownloadSongs(
 
 void LQLocalSongManager::deleteAudioWithSongs(const Songs& songs) {
     QVariantList removed;
+    QMultiHash<QString, Song> byName;
+    for (const Song& song : songs.isEmpty() ? Songs() : localSongs())
+        byName.insert(nameOf(*song), song);
+    // One file can have come in twice: by way of a link, or on a disk to which "A" and "a" are one.
+    const auto isShared = [&](const Song& song) {
+        return std::ranges::any_of(byName.values(nameOf(*song)), [&](const Song& other) {
+            return other->audioId != song->audioId && !other->isRemoved &&
+                   isSameFile(other->path, song->path);
+        });
+    };
     for (const Song& song : songs) {
         if (LQLocalSongDBInterface::deleteLocalSong(*song) ||
             (makeRoomInDatabase() && LQLocalSongDBInterface::deleteLocalSong(*song))) {
-            LQLocalSongFileManager::deleteSongFile(*song);
+            if (!isShared(song)) // else the other still plays it
+                LQLocalSongFileManager::deleteSongFile(*song);
             removed << song->toH5Dictionary();
         } else {
             LQLog(flag, u"删除歌曲时数据库操作出错"_s);

@@ -364,6 +364,21 @@ TEST_F(LocalMusicTest, AnotherFileOfItsNameInANewMusicFolderIsNotTheSong) {
     qputenv("HOME", home);
 }
 
+TEST_F(LocalMusicTest, AFileThatIsListedTwiceGoesWithTheLastOfItsSongs) {
+    const auto song = import({place(sound("one.mp3"), "a.mp3")}).songs[0];
+    const QString link = folder.filePath("link");
+    ASSERT_TRUE(QFile::link(QFileInfo(song->path).path(), link));
+    const auto again = std::static_pointer_cast<LQLocalSong>(song->copy());
+    again->path = link + "/a.mp3";
+    ASSERT_TRUE(LQLocalSongDBInterface::addImportSong(*again));
+    manager.deleteAudioWithSongs({}); // reads the list anew, as a start does
+    for (const qsizetype left : {1, 0}) {
+        manager.deleteAudioWithSongs({manager.localSongs()[0]});
+        EXPECT_EQ(manager.localSongs().size(), left);
+        EXPECT_EQ(QFile::exists(song->path), left > 0);
+    }
+}
+
 TEST_F(LocalMusicTest, SongsWhoseRowsAreBeyondSavingComeBackFromTheirFiles) {
     import({place(sound("one.mp3"), "a.mp3"), place(sound("two.mp3", 3), "b.mp3")});
     for (const bool isWhole : {false, true}) { // or only the page with the songs' paths
