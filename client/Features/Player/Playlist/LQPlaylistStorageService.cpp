@@ -136,16 +136,27 @@ std::shared_ptr<LQSongPlaylist> LQPlaylistStorageService::lastSongPlaylist() {
                                {list})
                     .resultSet;
     PlayItems items;
+    QList<qint64> deleted;
     qint64 current = -1;
     while (rows.next()) {
-        const PlayItemPtr item = storedItem(rows.intForColumnIndex(0), rows.longForColumnIndex(1), songs);
-        if (!item)
+        const int type = rows.intForColumnIndex(0);
+        const qint64 id = rows.longForColumnIndex(1);
+        const PlayItemPtr item = storedItem(type, id, songs);
+        if (!item) {
+            if (type != OnlineSong)
+                deleted << id;
             continue;
+        }
         // Without the current song, the one that followed it.
         if (current < 0 && rows.longForColumnIndex(2) >= setting("position").toLongLong())
             current = items.size();
         items << item;
     }
+    rows.close();
+    for (const qint64 id : deleted) // whose numbers the next songs may get
+        if (!LQDBListItems::deleteFromDBWhere(
+                {{u"list_auto_id"_s, list}, {u"item_type"_s, LocalFile}, {u"item_id"_s, id}}))
+            log(u"A deleted song stays in the stored queue"_s);
     log(u"从数据库加载播放列表, 歌曲数 : %1"_s.arg(items.size()));
     stored.appendPlayItems(items);
     stored.moveToPosition(std::max<qint64>(current, 0));

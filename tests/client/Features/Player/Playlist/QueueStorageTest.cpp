@@ -79,6 +79,21 @@ TEST_F(QueueStorageTest, AQueueThatCannotBeStoredLeavesTheEarlierOneWhole) {
     EXPECT_EQ(restored->currentSong()->songName, "Song 3");
 }
 
+// Another song may have its number in the next run.
+TEST_F(QueueStorageTest, ADeletedSongLeavesTheStoredQueue) {
+    constexpr qint64 deleted = 1 << 29;
+    LQPlaylistStorageService::save(
+        {.identifier = "mainlist", .items = {{0, {LQAudioPlayItem::Local, deleted}, nullptr}}});
+    const auto isStored = [&] {
+        return musicDatabase()
+            .execQuery("select 1 from list_items where item_id = ?", {deleted})
+            .resultSet.next();
+    };
+    EXPECT_TRUE(isStored());
+    EXPECT_EQ(LQPlaylistStorageService::lastSongPlaylist()->numberOfItems(), 0);
+    EXPECT_FALSE(isStored());
+}
+
 TEST_F(QueueStorageTest, ARadioComesBackAsARadio) {
     LQAudioPlaylist songs;
     songs.identifier = "artist";
