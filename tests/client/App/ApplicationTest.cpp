@@ -94,8 +94,8 @@ struct ApplicationTest : Test {
         EmptyQueue() { LQPlaylistStorageService::save({.identifier = u"mainlist"_s}); }
     } emptyQueue;
     LQPlaylistManager lists;
-    LQPlayerService player{std::make_unique<LQAudioListPlayer>(
-        std::make_unique<LQAudioPlayer>(std::make_unique<test::ScriptedEngine>(engine)))};
+    LQPlayerService player{
+        std::make_unique<LQAudioListPlayer>(std::make_unique<test::ScriptedEngine>(engine))};
 
     void playASong() {
         const auto item = std::make_shared<LQAudioPlayItem>();

@@ -36,8 +36,8 @@ void LQAudioPlayerTransactionMetric::addBlock(double now) {
 }
 
 void LQAudioPlayItem::setPrepareState(PrepareState state) {
-    const PrepareState before = std::exchange(prepareState_, state);
-    emit prepareStateChanged(before, state);
+    prepareState_ = state;
+    emit prepareStateChanged(state);
 }
 
 void LQAudioPlayItem::updateWithRemoteSong(const std::shared_ptr<LQRemoteSong>& song) {

@@ -67,7 +67,7 @@ public:
     LQAudioPlayerTransactionMetric metric; // of the current or the last play
 
 signals:
-    void prepareStateChanged(LQAudioPlayItem::PrepareState before, LQAudioPlayItem::PrepareState now);
+    void prepareStateChanged(LQAudioPlayItem::PrepareState state);
 
 private:
     PrepareState prepareState_ = NotPrepared;

@@ -1,6 +1,6 @@
 #include "LQAudioPlayer.h"
 
-#include "PlayRules.h"
+#include "TrustedDuration.h"
 
 #include <chrono>
 
@@ -48,7 +48,6 @@ void LQAudioPlayer::setPlayItem(const PlayItemPtr& item) {
         return;
     if (playItem_)
         playItem_->disconnect(this);
-    playsWhenPrepared_ = false;
     notePosition();
     emit itemWillChange(playItem_, item);
     close(); // who hears of the new item must not find the old one's place and length
@@ -63,52 +62,38 @@ void LQAudioPlayer::setPlayItem(const PlayItemPtr& item) {
     emit playItemChanged(item);
 }
 
-void LQAudioPlayer::itemPrepared(LQAudioPlayItem::PrepareState before, LQAudioPlayItem::PrepareState now) {
-    if (now != LQAudioPlayItem::PrepareFailed && now != LQAudioPlayItem::Prepared)
+void LQAudioPlayer::itemPrepared(LQAudioPlayItem::PrepareState state) {
+    if (state != LQAudioPlayItem::PrepareFailed && state != LQAudioPlayItem::Prepared)
         return;
     const PlayItemPtr item = playItem_;
-    if (now == LQAudioPlayItem::PrepareFailed && before != now && playsWhenPrepared_)
-        report(playerError(0, u"Prepare Failed"_s));
     emit playItemChanged(item);
-    if (now == LQAudioPlayItem::Prepared && playsWhenPrepared_ && playItem_ == item) {
-        playsWhenPrepared_ = false;
-        isStopped_ = true;
+    if (isWanted_)
         play();
-    }
+}
+
+bool LQAudioPlayer::isOpen() const {
+    return engine_->getPlayStatus() != PlayerEngine::Stopped;
 }
 
 void LQAudioPlayer::play() {
-    PlaySituation situation{.isStopped = isStopped_, .engine = engine_->getPlayStatus()};
-    if (playItem_) {
-        situation.item = playItem_->prepareState();
-        situation.hasAddress = playItem_->isValid();
-        situation.isReady = playItem_->metric.preparedTime > 0;
-    }
-    const bool wasHeld = std::exchange(isHeld_, false);
-    switch (decidePlay(situation)) {
-    case PlayStep::Nothing:
-        if (wasHeld)
+    const bool wasWanted = std::exchange(isWanted_, true);
+    const PlayerEngine::Status engine = engine_->getPlayStatus();
+    if (engine == PlayerEngine::Paused)
+        return engine_->resume();
+    if (engine == PlayerEngine::Prepared && playItem_->metric.preparedTime > 0)
+        return start();
+    if (isOpen()) { // and starts by itself
+        if (!wasWanted)
             prepareTimeout_.start();
-        break;
-    case PlayStep::WaitForItem:
-        playsWhenPrepared_ = true;
-        break;
-    case PlayStep::ReportPreparation:
-        report(playerError(0, u"Prepare Failed"_s));
-        break;
-    case PlayStep::ReportAddress:
-        report(playerError(0, u"Item Invalid"_s));
-        break;
-    case PlayStep::Open:
-        open();
-        break;
-    case PlayStep::Start:
-        start();
-        break;
-    case PlayStep::Resume:
-        engine_->resume();
-        break;
+        return;
     }
+    if (playItem_ && playItem_->prepareState() == LQAudioPlayItem::Preparing)
+        return; // itemPrepared() goes on
+    if (playItem_ && playItem_->prepareState() == LQAudioPlayItem::PrepareFailed)
+        return report(playerError(0, u"Prepare Failed"_s));
+    if (!playItem_ || !playItem_->isValid())
+        return report(playerError(0, u"Item Invalid"_s));
+    open();
 }
 
 void LQAudioPlayer::open() {
@@ -119,7 +104,6 @@ void LQAudioPlayer::open() {
     emit willBeginPlayItem(item);
     if (playItem_ != item)
         return;
-    isStopped_ = false;
     const bool keepsStream = !item->cachePath.isEmpty() && engine_->SetCacheFilePath(item->cachePath);
     prepareTimeout_.start();
     effects_.resetBeforePlay();
@@ -132,14 +116,10 @@ void LQAudioPlayer::start() {
 }
 
 void LQAudioPlayer::pause() {
-    playsWhenPrepared_ = false;
-    const PlayerEngine::Status status = engine_->getPlayStatus();
-    if (status == PlayerEngine::Playing)
+    isWanted_ = false;
+    prepareTimeout_.stop();
+    if (engine_->getPlayStatus() == PlayerEngine::Playing)
         engine_->pause();
-    if (status == PlayerEngine::Opening || status == PlayerEngine::Prepared) {
-        isHeld_ = true;
-        prepareTimeout_.stop();
-    }
 }
 
 void LQAudioPlayer::stop() {
@@ -148,12 +128,10 @@ void LQAudioPlayer::stop() {
 }
 
 void LQAudioPlayer::close() {
-    playsWhenPrepared_ = false;
-    isHeld_ = false;
-    isStopped_ = true;
+    isWanted_ = false;
     seekTarget_.reset();
     prepareTimeout_.stop();
-    if (engine_->getPlayStatus() != PlayerEngine::Stopped)
+    if (isOpen())
         engine_->stop();
 }
 
@@ -171,7 +149,7 @@ void LQAudioPlayer::seek(double ratio) {
         return;
     seekTarget_ = ratio;
     const PlayerEngine::Status status = engine_->getPlayStatus();
-    if (!isStopped_ && (status == PlayerEngine::Playing || status == PlayerEngine::Paused))
+    if (status == PlayerEngine::Playing || status == PlayerEngine::Paused)
         applySeek();
 }
 
@@ -183,19 +161,13 @@ void LQAudioPlayer::applySeek() {
         engine_->setPosition(qRound64(duration() * *seekTarget_ * 1000));
 }
 
-bool LQAudioPlayer::isStarting() const {
-    const PlayerEngine::Status status = engine_->getPlayStatus();
-    const bool isSilent = status == PlayerEngine::Paused || status == PlayerEngine::Stopped;
-    return playsWhenPrepared_ || (!isStopped_ && !isHeld_ && !isSilent && state_ != Playing);
-}
-
 double LQAudioPlayer::duration() const {
     if (!playItem_)
         return 0;
     const double engine = double(engine_->duration()) / 1000;
     if (engine == 0 && seekTarget_)
         return playItem_->duration; // it opens, and the target is shown already
-    if (isStopped_ || playItem_->metric.preparedTime == 0)
+    if (playItem_->metric.preparedTime == 0)
         return engine;
     return trustedDuration(engine, playItem_->duration, playItem_->isStream());
 }
@@ -207,6 +179,7 @@ double LQAudioPlayer::currentTime() const {
 void LQAudioPlayer::setVolume(double volume) {
     volume_ = volume > 0 ? std::min(volume, 1.0) : 0;
     engine_->setVolume(volume_);
+    emit volumeChanged(volume_);
 }
 
 void LQAudioPlayer::handle(const tonvale::KWMsgObject& event) {
@@ -220,7 +193,7 @@ void LQAudioPlayer::handle(const tonvale::KWMsgObject& event) {
         handlePrepared();
         break;
     case message::playing:
-        if (engine_->getPlayStatus() == PlayerEngine::Paused)
+        if (!isWanted_)
             break; // it was, when the pause came
         setOnce(metric.playingTime, clock_());
         engine_->setVolume(volume_);
@@ -228,23 +201,20 @@ void LQAudioPlayer::handle(const tonvale::KWMsgObject& event) {
         break;
     case message::completed: {
         const PlayItemPtr item = playItem_;
+        const bool wasWanted = isWanted_; // else a pause came in the last moment
         setState(Stopped);
         stop();
         emit playCompleteWithPlayItem(item);
+        itemEnded(wasWanted);
         break;
     }
     case message::paused:
         setState(Paused);
         break;
     case message::error:
-        if (isHeld_) { // nobody waits for the sound; the next play() tries again
-            close();
-            return setState(Stopped);
-        }
-        if (state_ == Paused) { // likewise, and goes on where it was
+        if (!isWanted_) { // nobody waits for the sound; the next play() goes on from here
             const double heard = playItem_->duration > 0 ? metric.playedDuration / playItem_->duration : 0;
-            close();
-            seek(heard);
+            seek(seekTarget_.value_or(heard));
             return setState(Stopped);
         }
         report({u"LQPlayerEngineError"_s, event.iError0, {}, {{u"iError"_s, event.iError}}});
@@ -282,12 +252,12 @@ void LQAudioPlayer::handlePrepared() {
     metric.duration = item->duration = duration();
     metric.fileSize = engine_->fileSize();
     emit enginePrepared(item, metric.preparedTime - metric.startToPlayTime);
-    if (playItem_ != item || isStopped_)
+    if (playItem_ != item || !isOpen())
         return;
-    if (isHeld_)
-        setState(Paused);
-    else
+    if (isWanted_)
         start();
+    else
+        setState(Paused);
 }
 
 void LQAudioPlayer::setState(State state) {
@@ -299,6 +269,7 @@ void LQAudioPlayer::setState(State state) {
 
 void LQAudioPlayer::report(const LQError& error) {
     prepareTimeout_.stop();
+    isWanted_ = isOpen(); // what is only slow still comes
     const PlayItemPtr item = playItem_;
     setState(Stopped);
     if (item)

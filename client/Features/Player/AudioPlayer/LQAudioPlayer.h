@@ -35,7 +35,10 @@ public:
     PlayItemPtr currentPlayItem() const { return playItem_; }
     // An equal item changes nothing. Another one ends what plays, and is prepared; play() starts it.
     void setPlayItem(const PlayItemPtr& item);
-    void setProvider(std::weak_ptr<LQAudioPlayerPlayItemDetailProvider> provider) { provider_ = provider; }
+    void setDetailProvider(std::weak_ptr<LQAudioPlayerPlayItemDetailProvider> provider) {
+        provider_ = provider;
+    }
+    std::shared_ptr<LQAudioPlayerPlayItemDetailProvider> detailProvider() const { return provider_.lock(); }
 
     // Also goes on after a pause, and waits for an item that is being prepared.
     void play();
@@ -46,11 +49,14 @@ public:
     double duration() const;    // seconds; 0: not known
     double currentTime() const; // seconds; a seek's target until the engine is there
     State state() const { return state_; }
-    bool isStarting() const; // it was told to play, and will as soon as the song is open
+    // It was told to play, and neither a pause, another item nor a failure came since: it
+    // does, or will as soon as it can.
+    bool isWanted() const { return isWanted_; }
     double volume() const { return volume_; }
     void setVolume(double volume); // 0 to 1
 
 signals:
+    void volumeChanged(double volume);
     void stateChanged(LQAudioPlayer::State state); // every report, also of the same state
     // Before the player takes `to`: its address and state may still be set.
     void itemWillChange(const PlayItemPtr& from, const PlayItemPtr& to);
@@ -64,10 +70,15 @@ signals:
     void playException(const PlayItemPtr& item, const LQError& error);
     void cacheComplete(const PlayItemPtr& item); // the whole stream is at item->cachePath
 
+protected:
+    // After everybody has heard of it.
+    virtual void itemEnded(bool /*isMoreWanted*/) {}
+
 private:
     struct Events;
 
-    void itemPrepared(LQAudioPlayItem::PrepareState before, LQAudioPlayItem::PrepareState now);
+    bool isOpen() const; // the engine has the item, or is about to
+    void itemPrepared(LQAudioPlayItem::PrepareState state);
     void open();
     void start();
     void close();
@@ -87,8 +98,6 @@ private:
     State state_ = Stopped;
     double volume_ = 1;
     std::optional<double> seekTarget_; // a ratio, until the engine is there
-    bool isStopped_ = true;            // the next play() opens the item
-    bool playsWhenPrepared_ = false;
-    bool isHeld_ = false; // paused before it could start
+    bool isWanted_ = false;
     QTimer prepareTimeout_;
 };

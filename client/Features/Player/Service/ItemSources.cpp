@@ -226,7 +226,7 @@ void ItemSources::changePlayQuality(qint64 quality) {
         if (song->listenUrlForQuality(quality).isNull())
             return;
         item->updateWithRemoteSong(song);
-        const bool isWantedAloud = player_.state() == LQAudioPlayer::Playing || player_.isStarting();
+        const bool isWantedAloud = player_.isWanted();
         player_.stop();
         player_.seek(progress);
         const QVariantMap changed = change();

@@ -474,7 +474,7 @@ void LQPlayerService::playlistModified(const QString& playlist, bool isNew) {
             });
         });
     } else if (!isNew && item && list->audioPlaylist()->indexOfPlayItem(item) == LQSongPlaylist::notFound) {
-        if ((isPlaying_ || player_->isStarting()) && !wish_->isSilence)
+        if (player_->isWanted() && !wish_->isSilence)
             play();
         else
             useActiveList();

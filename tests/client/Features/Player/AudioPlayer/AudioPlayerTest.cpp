@@ -1,4 +1,4 @@
-#include "Player/AudioPlayer/PlayRules.h"
+#include "Player/AudioPlayer/TrustedDuration.h"
 #include "ScriptedEngine.h"
 #include "SoundEffect/RecordedEffects.h"
 
@@ -34,7 +34,7 @@ struct AudioPlayerTest : Test {
     static constexpr std::chrono::milliseconds patience{150}; // three seconds, for this test
 
     AudioPlayerTest() {
-        player.setProvider(provider);
+        player.setDetailProvider(provider);
         QObject::connect(&player, &LQAudioPlayer::stateChanged, [&](auto state) { states << state; });
         QObject::connect(&player, &LQAudioPlayer::playException,
                          [&](auto, const LQError& error) { errors << error; });
@@ -164,6 +164,34 @@ TEST_F(AudioPlayerTest, WaitsForAnItemThatIsBeingPrepared) {
     EXPECT_TRUE(engine->calls.isEmpty());
 }
 
+// As a song is whose address has expired, while it still plays from there.
+TEST_F(AudioPlayerTest, AnItemThatIsPreparedAnewPlaysOn) {
+    const PlayItemPtr item = itemOf(1);
+    playAt30Seconds(item);
+    for (const auto end : {LQAudioPlayItem::Prepared, LQAudioPlayItem::PrepareFailed}) {
+        item->url = QString();
+        item->setPrepareState(LQAudioPlayItem::Preparing);
+        player.pause();
+        player.play();
+        item->setPrepareState(end);
+        EXPECT_THAT(engine->takeCalls(), ElementsAre("pause", "resume")) << end;
+        EXPECT_TRUE(errors.isEmpty()) << end;
+    }
+}
+
+TEST_F(AudioPlayerTest, AStreamThatBreaksRightAfterAPauseStaysSilent) {
+    playAt30Seconds(itemOf(1));
+    engine->say(downloadSpeed, 60);
+    player.pause();
+    engine->say(error, -5); // before it has told of the pause
+    EXPECT_TRUE(errors.isEmpty());
+    EXPECT_EQ(player.state(), LQAudioPlayer::Stopped);
+    EXPECT_EQ(player.currentTime(), 30);
+    player.play();
+    engine->beginPlaying();
+    EXPECT_TRUE(engine->calls.endsWith("seek 30000")) << engine->calls.join(' ').toStdString();
+}
+
 TEST_F(AudioPlayerTest, APauseWhileItOpensHolds) {
     player.setPlayItem(itemOf(1));
     player.play();
@@ -235,7 +263,7 @@ TEST_F(AudioPlayerTest, MeasuresEachPlay) {
     EXPECT_EQ(item->metric.downloadSpeed, 10);
 }
 
-TEST(PlayRulesTest, AStreamsGuessedDurationGivesWayToTheListedOne) {
+TEST(TrustedDurationTest, AStreamsGuessedDurationGivesWayToTheListedOne) {
     const struct {
         double engine, listed;
         bool isStream;

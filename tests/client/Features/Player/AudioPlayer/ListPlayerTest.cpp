@@ -34,8 +34,7 @@ struct ListPlayerTest : Test {
     std::shared_ptr<test::ScriptedEngine::Script> engine = std::make_shared<test::ScriptedEngine::Script>();
     test::RecordedEffects effects;
     std::shared_ptr<LQAudioPlaylist> list = std::make_shared<LQAudioPlaylist>();
-    LQAudioListPlayer player{
-        std::make_unique<LQAudioPlayer>(std::make_unique<test::ScriptedEngine>(engine), effects.manager)};
+    LQAudioListPlayer player{std::make_unique<test::ScriptedEngine>(engine), effects.manager};
 };
 
 } // namespace
@@ -60,6 +59,12 @@ TEST_F(ListPlayerTest, FollowsTheList) {
     engine->say(completed);
     EXPECT_EQ(opened(), "2");
     player.playNext();
+    EXPECT_EQ(opened(), "3");
+
+    player.pause();
+    engine->say(completed); // it was, when the pause came
+    EXPECT_TRUE(engine->takeCalls().filter("play ").isEmpty());
+    player.play();
     EXPECT_EQ(opened(), "3");
 
     list->removePlayItems(list->items().first(2));

@@ -61,7 +61,7 @@ protected:
     std::shared_ptr<test::ScriptedEngine::Script> engine = std::make_shared<test::ScriptedEngine::Script>();
     test::RecordedEffects effects;
     LQPlaylistManager lists;
-    LQAudioListPlayer* const output = new LQAudioListPlayer(
-        std::make_unique<LQAudioPlayer>(std::make_unique<test::ScriptedEngine>(engine), effects.manager));
+    LQAudioListPlayer* const output =
+        new LQAudioListPlayer(std::make_unique<test::ScriptedEngine>(engine), effects.manager);
     LQPlayerService player{std::unique_ptr<LQAudioListPlayer>(output)};
 };

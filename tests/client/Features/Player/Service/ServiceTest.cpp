@@ -351,6 +351,7 @@ TEST_F(PlayerServiceTest, ARefusedAddressIsRenewedOnceForEachClick) {
     fill(1);
     playing();
     engine->position = 12'000;
+    output->pause();
     engine->say(paused);
     engine->say(error, -5);
     for (const size_t click : {1U, 2U}) {
@@ -431,6 +432,7 @@ TEST_F(PlayerServiceTest, AnotherQualityGoesOnAtTheSamePlace) {
 
     engine->say(seekDone);
     engine->position = 15'000;
+    output->pause();
     engine->say(paused); // and it stays so
     player.changePlayQuality(3);
     ASSERT_TRUE(QTest::qWaitFor([&] { return player.playQuality() == 3; }));
@@ -476,6 +478,7 @@ TEST_F(PlayerServiceTest, FollowsChangesOfItsList) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return list().numberOfItems() == 3; }));
     list().removePlayItemWithIndex(0); // while it opens
     EXPECT_EQ(playing(), "1004-high.mp3");
+    output->pause();
     engine->say(paused);
     list().removePlayItemWithIndex(0);
     QTest::qWait(100);
