@@ -26,7 +26,7 @@ bool AdifSource::readHeader() {
     bits.skip(3);      // original, home, variable rate
     bitRate_ = bits.read(23);
 
-    audio_.codec = fourCC(" AAC");
+    audio_.codec = audio_codec::aac;
     audio_.subtype = fourCC("ADIF");
     audio_.format = {stream.rate, uint32_t(stream.channels), 16};
     audio_.header = std::move(header);

@@ -153,7 +153,7 @@ void AsfSource::takeStreamProperties(const std::vector<uint8_t>& object) {
     takeEncoderOptions(header, {extension, extension + std::ptrdiff_t(extensionSize)});
 
     streamNumber_ = header.streamNumber;
-    audio_.codec = fourCC(" WMA");
+    audio_.codec = audio_codec::wma;
     audio_.format = {header.sampleRate, header.channels, 16};
     audio_.header = header;
     audio_.skipFrames = delayOf(header);

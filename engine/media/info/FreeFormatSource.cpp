@@ -45,7 +45,7 @@ int32_t FreeFormatSource::readHeader() {
         return code;
     const mp3::FrameHeader header = frame.header;
     frameLength_ = header.slots() * samplesPerSlot;
-    audio_.codec = fourCC(" MP3");
+    audio_.codec = audio_codec::mp3;
     audio_.format = {header.sampleRate, static_cast<uint32_t>(header.channels), 16};
     if (reader_->isLocal()) {
         int64_t count = 1;

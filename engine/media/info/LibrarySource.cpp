@@ -121,8 +121,9 @@ void LibrarySource::describeLength() {
             ? av_rescale_q(stream_->duration, stream_->time_base, {1, int(rate)})
             : av_rescale_q(std::max<int64_t>(context_->duration, 0), AV_TIME_BASE_Q, {1, int(rate)});
 
-    const Mp3Tag tag =
-        audio_.codec == fourCC(" MP3") ? readMp3Tag(input_.reader(), input_.start(), frameLength_) : Mp3Tag();
+    const Mp3Tag tag = audio_.codec == audio_codec::mp3
+                           ? readMp3Tag(input_.reader(), input_.start(), frameLength_)
+                           : Mp3Tag();
     const bool isTagWrong = tag.rate != Mp3Tag::Rate::unknown &&
                             !tag.fits(input_.reader(), input_.start(), input_.size(), frameLength_);
     rateKind_ = tag.rate;
@@ -130,7 +131,7 @@ void LibrarySource::describeLength() {
     if (isGuess && canCountFrames())
         frames = countFrames() - audio_.skipFrames;
 
-    if (audio_.codec != fourCC(" MP3"))
+    if (audio_.codec != audio_codec::mp3)
         audio_.totalFrames = lengthWithoutPadding(frames);
     else if (!isTagWrong || frames + audio_.skipFrames == tag.allFrames)
         audio_.totalFrames = tag.soundFrames;
@@ -149,7 +150,7 @@ uint32_t LibrarySource::encoderDelay() const {
     if (!skip || size < 4)
         return 0;
     const uint32_t delay = littleEndian(skip, 4);
-    if (audio_.codec != fourCC(" AAC"))
+    if (audio_.codec != audio_codec::aac)
         return delay;
     // Counted as the file counts time, perhaps that of the sound before band replication.
     return uint32_t(av_rescale_q(delay, stream_->time_base, {1, int(audio_.format.sampleRate)}));
@@ -188,7 +189,7 @@ int64_t LibrarySource::limitLength(int64_t frames) {
 bool LibrarySource::canCountFrames() const {
     constexpr int64_t mostRead = 64 << 20;
     return input_.reader().isLocal() && size() <= mostRead &&
-           audio_.codec != fourCC(" DTS"); // whose rate is constant
+           audio_.codec != audio_codec::dts; // whose rate is constant
 }
 
 int64_t LibrarySource::countFrames() {
@@ -259,7 +260,7 @@ int32_t LibrarySource::seek(int64_t timeMs) {
 
 // In an MP3 the third byte of every frame tells its bit rate.
 void LibrarySource::noteRate() {
-    if (audio_.codec != fourCC(" MP3") || packet_->size < 4)
+    if (audio_.codec != audio_codec::mp3 || packet_->size < 4)
         return;
     const int rate = packet_->data[2] >> 4;
     framesOfOneRate_ = rate == frameRate_ ? framesOfOneRate_ + 1 : 0;
@@ -285,7 +286,7 @@ int32_t LibrarySource::seekToSample(int64_t sample) {
     constexpr int enoughFrames = 200; // five seconds, for want of an encoder's word
     const bool isConstantRate = rateKind_ == Mp3Tag::Rate::constant ||
                                 (rateKind_ == Mp3Tag::Rate::unknown && framesOfOneRate_ >= enoughFrames);
-    const bool isCalculated = !input_.reader().isLocal() && audio_.codec == fourCC(" MP3") &&
+    const bool isCalculated = !input_.reader().isLocal() && audio_.codec == audio_codec::mp3 &&
                               isConstantRate && stream_->codecpar->bit_rate > 0 &&
                               stream_->codecpar->frame_size > 0;
     context_->flags =

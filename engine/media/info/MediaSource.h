@@ -27,19 +27,31 @@ constexpr uint32_t fourCC(const char (&text)[5]) {
            uint32_t(uint8_t(text[3])) << 24;
 }
 
+// Scrambled song files name their codec so, too.
+namespace audio_codec {
+inline constexpr uint32_t pcm = fourCC("#WMA");
+inline constexpr uint32_t mp3 = fourCC(" MP3");
+inline constexpr uint32_t aac = fourCC(" AAC");
+inline constexpr uint32_t alac = fourCC("ALAC");
+inline constexpr uint32_t amr = fourCC(" AMR");
+inline constexpr uint32_t ape = fourCC(" APE");
+inline constexpr uint32_t dts = fourCC(" DTS");
+inline constexpr uint32_t flac = fourCC("FLAC");
+inline constexpr uint32_t wma = fourCC(" WMA");
+} // namespace audio_codec
+
 // The audio stream that plays: enough to choose, set up and feed its decoder.
 struct AudioStream {
-    uint32_t codec =
-        0; // fourCC(" MP3"), " AAC", "ALAC", " AMR", " APE", " DTS", "FLAC", " WMA"; "#WMA" is PCM
+    uint32_t codec = 0;   // of audio_codec
     uint32_t subtype = 0; // AAC: fourCC("ADIF"), "ADTS", "LOAS" or "RAW "
     // Codec header for the decoder; bytes are an AAC configuration.
     std::variant<std::monostate, std::vector<uint8_t>, KWAlacHeader, KWAmrHeader, KWApeHeader, KWFlacHeader,
                  KWWmaHeader>
         header;
-    std::vector<uint8_t> cookie; // belongs to a KWAlacHeader, which gets its pointer on the way to the decoder
-    KWAudioFormat format;        // as the container tells it; the decoder may know better
-    bool floatSamples = false;   // "#WMA" only: samples are 32-bit floats
-    int64_t durationMs = 0;      // 0: unknown
+    std::vector<uint8_t> cookie;    // of a KWAlacHeader, which gets its pointer on the way to the decoder
+    KWAudioFormat format;           // as the container tells it; the decoder may know better
+    bool floatSamples = false;      // PCM only: samples are 32-bit floats
+    int64_t durationMs = 0;         // 0: unknown
     bool isDurationGuessed = false; // from the first frames' bit rate
     uint32_t skipFrames = 0;        // encoder delay: sample frames to drop at the very start
     int64_t totalFrames = 0;        // sample frames after that when an encoder padded the end; else 0

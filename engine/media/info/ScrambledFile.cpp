@@ -33,9 +33,9 @@ void applyTable(uint8_t* data, int64_t size, int64_t payloadPosition) {
 }
 
 bool isHeader(const Header& header) {
-    constexpr uint32_t codecs[] = {fourCC(" MP3"), fourCC(" WMA"), fourCC(" AAC"),
-                                   fourCC("ALAC"), fourCC("FLAC"), fourCC(" APE"),
-                                   fourCC(" AMR"), fourCC(" DTS"), fourCC("#WMA")};
+    constexpr uint32_t codecs[] = {audio_codec::mp3,  audio_codec::wma,  audio_codec::aac,
+                                   audio_codec::alac, audio_codec::flac, audio_codec::ape,
+                                   audio_codec::amr,  audio_codec::dts,  audio_codec::pcm};
     return std::memcmp(header.data(), "ifmt", 4) == 0 && littleEndian(&header[8], 4) == 0xfefefefe &&
            std::ranges::find(codecs, littleEndian(&header[4], 4)) != std::end(codecs);
 }

@@ -75,62 +75,62 @@ AudioStream describeStream(const AVStream& stream) {
     case AV_CODEC_ID_MP1:
     case AV_CODEC_ID_MP2:
     case AV_CODEC_ID_MP3:
-        audio.codec = fourCC(" MP3");
+        audio.codec = audio_codec::mp3;
         break;
     case AV_CODEC_ID_AAC:
-        audio.codec = fourCC(" AAC");
+        audio.codec = audio_codec::aac;
         audio.subtype = extra.empty() ? fourCC("ADTS") : fourCC("RAW ");
         if (!extra.empty())
             audio.header = extra;
         break;
     case AV_CODEC_ID_AAC_LATM:
-        audio.codec = fourCC(" AAC");
+        audio.codec = audio_codec::aac;
         audio.subtype = fourCC("LOAS");
         break;
     case AV_CODEC_ID_ALAC:
         // Behind the 12-byte head of its box stands the 24-byte cookie, sometimes with a channel layout.
         if (extra.size() >= 36) {
-            audio.codec = fourCC("ALAC");
+            audio.codec = audio_codec::alac;
             audio.cookie.assign(extra.begin() + 12, extra.end());
             audio.header = alacHeader(audio.cookie);
             audio.format.bitsPerSample = audio.cookie[5];
         }
         break;
     case AV_CODEC_ID_AMR_NB:
-        audio.codec = fourCC(" AMR");
+        audio.codec = audio_codec::amr;
         audio.header = KWAmrHeader{};
         break;
     case AV_CODEC_ID_APE:
         if (extra.size() >= 6 && stream.duration > 0 &&
             avformat_index_get_entries_count(const_cast<AVStream*>(&stream)) > 0) {
-            audio.codec = fourCC(" APE");
+            audio.codec = audio_codec::ape;
             audio.header = apeHeader(stream);
         }
         break;
     case AV_CODEC_ID_DTS:
-        audio.codec = fourCC(" DTS");
+        audio.codec = audio_codec::dts;
         audio.format.channels = std::min(audio.format.channels, 2u);
         break;
     case AV_CODEC_ID_FLAC:
         if (extra.size() >= 34) {
             const KWFlacHeader header = flacHeader(extra.data());
-            audio.codec = fourCC("FLAC");
+            audio.codec = audio_codec::flac;
             audio.header = header;
             audio.format.bitsPerSample = header.bitsPerSample;
         }
         break;
     case AV_CODEC_ID_PCM_U8:
     case AV_CODEC_ID_PCM_S16LE:
-        audio.codec = fourCC("#WMA");
+        audio.codec = audio_codec::pcm;
         break;
     case AV_CODEC_ID_PCM_S24LE:
     case AV_CODEC_ID_PCM_S32LE:
-        audio.codec = fourCC("#WMA");
+        audio.codec = audio_codec::pcm;
         audio.format.bitsPerSample = 24;
         break;
     case AV_CODEC_ID_PCM_F32LE:
     case AV_CODEC_ID_PCM_F64LE:
-        audio.codec = fourCC("#WMA");
+        audio.codec = audio_codec::pcm;
         audio.format.bitsPerSample = 32;
         audio.floatSamples = true;
         break;
@@ -195,14 +195,14 @@ double lowestByteRate(const AVStream& stream) {
 
 int32_t runUpFrames(uint32_t codec) {
     switch (codec) {
-    case fourCC(" MP3"):
+    case audio_codec::mp3:
         return 12; // the bit reservoir reaches up to 511 bytes back: 11 frames at the lowest rate, and one
                    // overlaps
-    case fourCC(" AAC"):
+    case audio_codec::aac:
         return 32; // filter banks overlap by 3; band replication tells its levels whole only twice a second
-    case fourCC(" AMR"):
+    case audio_codec::amr:
         return 10; // 200 ms, after which the predictor has forgotten where it came from
-    case fourCC(" DTS"):
+    case audio_codec::dts:
         return 2;
     default:
         return 0;

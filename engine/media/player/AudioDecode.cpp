@@ -31,7 +31,7 @@ int32_t CKWAudioDecode::loadDecoder() {
     const AudioStream& stream = source_.audio();
     if (const int32_t code = plugin_.initPlugin(stream); code != ok)
         return code;
-    if (stream.codec == fourCC(" AAC")) {
+    if (stream.codec == audio_codec::aac) {
         for (const auto& [subtype, form] : {std::pair(fourCC("ADIF"), 2), std::pair(fourCC("ADTS"), 1),
                                             std::pair(fourCC("LOAS"), 4), std::pair(fourCC("RAW "), 0)}) {
             if (stream.subtype == subtype)
@@ -52,13 +52,13 @@ int32_t CKWAudioDecode::open(bool coreOnly) {
     if (plugin_.getParam(codec_param::format, &format_) != ok || format_.sampleRate == 0 ||
         format_.channels == 0) {
         format_ = stream.format;
-        if (stream.codec != fourCC("#WMA"))
+        if (stream.codec != audio_codec::pcm)
             format_.bitsPerSample = 16;
         plugin_.setParam(codec_param::format, &format_);
     }
     wantedFrom_ = stream.skipFrames;
     wantedTo_ = stream.totalFrames > 0 ? stream.skipFrames + stream.totalFrames : 0;
-    const bool large = stream.codec == fourCC("FLAC") || stream.codec == fourCC("ALAC");
+    const bool large = stream.codec == audio_codec::flac || stream.codec == audio_codec::alac;
     pcm_.resize(large ? largestOutput : usualOutput);
     return ok;
 }
@@ -69,7 +69,7 @@ int32_t CKWAudioDecode::seek(int64_t timeMs) {
         return code;
     // Once flushed the AAC decoder swallows a frame. Seeks to the first three, which take up to
     // 384 ms, find none in front to spare.
-    if (timeMs < 400 && stream.codec == fourCC(" AAC")) {
+    if (timeMs < 400 && stream.codec == audio_codec::aac) {
         if (const int32_t code = loadDecoder(); code != ok)
             return code;
     } else {

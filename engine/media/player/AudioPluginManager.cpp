@@ -19,11 +19,11 @@ struct Plugin {
 };
 
 constexpr Plugin plugins[] = {
-    {fourCC("#WMA"), kwGetPCMPassThroughAPI}, {fourCC(" MP3"), kwGetMP3DecAPI},
-    {fourCC(" AAC"), kwGetAACDecAPI},         {fourCC("ALAC"), kwGetALACDecAPI},
-    {fourCC(" AMR"), kwGetAMRDecAPI},         {fourCC(" APE"), kwGetAPEDecAPI},
-    {fourCC(" DTS"), kwGetDTSDecAPI},         {fourCC("FLAC"), kwGetFLACDecAPI},
-    {fourCC(" WMA"), kwGetWMADecAPI},
+    {audio_codec::pcm, kwGetPCMPassThroughAPI}, {audio_codec::mp3, kwGetMP3DecAPI},
+    {audio_codec::aac, kwGetAACDecAPI},         {audio_codec::alac, kwGetALACDecAPI},
+    {audio_codec::amr, kwGetAMRDecAPI},         {audio_codec::ape, kwGetAPEDecAPI},
+    {audio_codec::dts, kwGetDTSDecAPI},         {audio_codec::flac, kwGetFLACDecAPI},
+    {audio_codec::wma, kwGetWMADecAPI},
 };
 
 } // namespace

@@ -4,7 +4,7 @@
 
 namespace tonvale {
 
-// The "decoder" of streams that are PCM already ("#WMA"): hands on whole frames.
+// The "decoder" of streams that are PCM already: hands on whole frames.
 int32_t kwGetPCMPassThroughAPI(KWAudioCodecAPI* table);
 
 } // namespace tonvale

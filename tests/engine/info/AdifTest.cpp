@@ -44,7 +44,7 @@ TEST(Adif, GivesTheWholeStreamAndItsHeader) {
     const auto source = openSource((test::scratchFolder() / "whole.aac").string());
     ASSERT_TRUE(source);
     const AudioStream& audio = source->audio();
-    EXPECT_EQ(audio.codec, fourCC(" AAC"));
+    EXPECT_EQ(audio.codec, audio_codec::aac);
     EXPECT_EQ(audio.subtype, fourCC("ADIF"));
     EXPECT_EQ(audio.format, (KWAudioFormat{44100, 2, 16}));
     EXPECT_NEAR(double(audio.durationMs), 10'000, 1000);

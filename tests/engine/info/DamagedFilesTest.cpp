@@ -137,7 +137,7 @@ TEST(Addresses, ContentDecidesNotTheName) {
     const std::string aac = test::readFile(test::soundFile("aac.m4a", "-c:a aac"));
     const auto source = openSource(written("named wrong é.mp3", aac));
     ASSERT_TRUE(source);
-    EXPECT_EQ(source->audio().codec, fourCC(" AAC"));
+    EXPECT_EQ(source->audio().codec, audio_codec::aac);
 }
 
 TEST(Addresses, FileAddressesAreDecoded) {
@@ -153,7 +153,7 @@ TEST(Addresses, PictureInFrontOfTheSong) {
     const auto source =
         openSource(written("cover.mp3", tag + test::readFile(test::soundFile("bare.aac", "-c:a aac"))));
     ASSERT_TRUE(source);
-    EXPECT_EQ(source->audio().codec, fourCC(" AAC"));
+    EXPECT_EQ(source->audio().codec, audio_codec::aac);
     EXPECT_EQ(source->firstFrameOffset(), int64_t(tag.size()));
 }
 
@@ -165,7 +165,7 @@ TEST(Addresses, ATagBehindTheFirstFrame) {
     const auto source =
         openSource(written("tagged.aac", tag + song.substr(0, frame) + tag + song.substr(frame)));
     ASSERT_TRUE(source);
-    EXPECT_EQ(source->audio().codec, fourCC(" AAC"));
+    EXPECT_EQ(source->audio().codec, audio_codec::aac);
     EXPECT_EQ(readToEnd(*source).size(), readToEnd(*openSource(test::soundFile("bare.aac"))).size());
 }
 

@@ -30,31 +30,31 @@ class Formats : public testing::TestWithParam<Format> {};
 
 INSTANTIATE_TEST_SUITE_P(
     All, Formats,
-    testing::Values(Format{"pcm.wav", "", fourCC("#WMA")},
-                    Format{"pcm24.wav", "-c:a pcm_s24le", fourCC("#WMA")},
-                    Format{"pcm8.wav", "-c:a pcm_u8", fourCC("#WMA")},
-                    Format{"float.wav", "-c:a pcm_f32le", fourCC("#WMA")},
-                    Format{"constant.mp3", "-b:a 128k", fourCC(" MP3"), 1152, 1105, 441000},
-                    Format{"variable.mp3", "-q:a 4", fourCC(" MP3"), 1152, 1105, 441000},
-                    Format{"barevariable.mp3", "-q:a 4 -write_xing 0", fourCC(" MP3"), 1152},
-                    Format{"bare.mp3", "-b:a 128k -write_xing 0 -id3v2_version 0", fourCC(" MP3"), 1152},
-                    Format{"aac.m4a", "-c:a aac", fourCC(" AAC"), 1024, 1024, 441000},
+    testing::Values(Format{"pcm.wav", "", audio_codec::pcm},
+                    Format{"pcm24.wav", "-c:a pcm_s24le", audio_codec::pcm},
+                    Format{"pcm8.wav", "-c:a pcm_u8", audio_codec::pcm},
+                    Format{"float.wav", "-c:a pcm_f32le", audio_codec::pcm},
+                    Format{"constant.mp3", "-b:a 128k", audio_codec::mp3, 1152, 1105, 441000},
+                    Format{"variable.mp3", "-q:a 4", audio_codec::mp3, 1152, 1105, 441000},
+                    Format{"barevariable.mp3", "-q:a 4 -write_xing 0", audio_codec::mp3, 1152},
+                    Format{"bare.mp3", "-b:a 128k -write_xing 0 -id3v2_version 0", audio_codec::mp3, 1152},
+                    Format{"aac.m4a", "-c:a aac", audio_codec::aac, 1024, 1024, 441000},
                     Format{"noted.m4a",
                            "-c:a aac -movflags use_metadata_tags -metadata "
                            "iTunSMPB=' 00000000 00000400 000002C9 000000000006BA97'",
-                           fourCC(" AAC"), 1024, 1024, 440983},
-                    Format{"alac.m4a", "-c:a alac", fourCC("ALAC")},
-                    Format{"lossless.flac", "", fourCC("FLAC")},
-                    Format{"lossless24.flac", "-sample_fmt s32", fourCC("FLAC")},
-                    Format{"stream.aac", "-c:a aac", fourCC(" AAC"), 1024},
-                    Format{"latm.aac", "-c:a aac -f latm", fourCC(" AAC"), 1024},
-                    Format{"flash.flv", "-c:a aac", fourCC(" AAC"), 1024},
-                    Format{"stream.ts", "-c:a aac", fourCC(" AAC"), 1024},
-                    Format{"surround.dts", "-c:a dca -strict -2 -ar 48000", fourCC(" DTS"), 512},
-                    Format{"windows.wma", "-c:a wmav2", fourCC(" WMA"), 1, 4096},
-                    Format{"made.amr", "", fourCC(" AMR"), 160, 0, 0, makeAmr},
-                    Format{"free.mp3", "", fourCC(" MP3"), 1152, 0, 0, makeFreeFormat},
-                    Format{"made.ape", "", fourCC(" APE"), 0, 0, 0, makeApe}),
+                           audio_codec::aac, 1024, 1024, 440983},
+                    Format{"alac.m4a", "-c:a alac", audio_codec::alac},
+                    Format{"lossless.flac", "", audio_codec::flac},
+                    Format{"lossless24.flac", "-sample_fmt s32", audio_codec::flac},
+                    Format{"stream.aac", "-c:a aac", audio_codec::aac, 1024},
+                    Format{"latm.aac", "-c:a aac -f latm", audio_codec::aac, 1024},
+                    Format{"flash.flv", "-c:a aac", audio_codec::aac, 1024},
+                    Format{"stream.ts", "-c:a aac", audio_codec::aac, 1024},
+                    Format{"surround.dts", "-c:a dca -strict -2 -ar 48000", audio_codec::dts, 512},
+                    Format{"windows.wma", "-c:a wmav2", audio_codec::wma, 1, 4096},
+                    Format{"made.amr", "", audio_codec::amr, 160, 0, 0, makeAmr},
+                    Format{"free.mp3", "", audio_codec::mp3, 1152, 0, 0, makeFreeFormat},
+                    Format{"made.ape", "", audio_codec::ape, 0, 0, 0, makeApe}),
     [](const auto& info) {
         std::string name = info.param.name;
         std::ranges::replace(name, '.', '_');
@@ -67,7 +67,7 @@ std::map<int64_t, std::vector<uint8_t>> soundFrom(const std::vector<MediaFrame>&
     std::map<int64_t, std::vector<uint8_t>> sound;
     const size_t bytesPerFrame = audio.format.channels * audio.format.bitsPerSample / 8;
     for (const MediaFrame& frame : frames) {
-        if (audio.codec != fourCC("#WMA")) {
+        if (audio.codec != audio_codec::pcm) {
             if (frame.firstSample >= sample)
                 sound[frame.firstSample] = frame.data;
             continue;
@@ -84,7 +84,7 @@ TEST_P(Formats, TellWhatTheFileHolds) {
     ASSERT_TRUE(source);
     const AudioStream& audio = source->audio();
     EXPECT_EQ(audio.codec, GetParam().codec);
-    EXPECT_EQ(audio.format.channels, audio.codec == fourCC(" AMR") ? 1u : 2u);
+    EXPECT_EQ(audio.format.channels, audio.codec == audio_codec::amr ? 1u : 2u);
     EXPECT_EQ(audio.skipFrames, GetParam().skipped);
     EXPECT_EQ(audio.totalFrames, GetParam().total);
     EXPECT_NEAR(double(audio.durationMs), 10'000, 40);
@@ -208,7 +208,7 @@ TEST(Playlists, PlayOverHttpOnly) {
             server.put("/" + entry.path().filename().string(), {test::readFile(entry.path())});
     const auto source = openSource(server.address("/list.m3u8"));
     ASSERT_TRUE(source);
-    EXPECT_EQ(source->audio().codec, fourCC(" AAC"));
+    EXPECT_EQ(source->audio().codec, audio_codec::aac);
     EXPECT_NEAR(double(source->audio().durationMs), 10'000, 100);
     const std::vector<MediaFrame> all = readToEnd(*source);
     EXPECT_NEAR(double(all.size()), 431, 2);

@@ -112,7 +112,7 @@ TEST(RtmpSources, GiveTheirSound) {
     while (std::holds_alternative<MediaFailure>(opened) && std::chrono::steady_clock::now() < latest);
     ASSERT_TRUE(std::holds_alternative<std::unique_ptr<MediaSource>>(opened));
     MediaSource& source = *std::get<std::unique_ptr<MediaSource>>(opened);
-    EXPECT_EQ(source.audio().codec, fourCC(" AAC"));
+    EXPECT_EQ(source.audio().codec, audio_codec::aac);
     MediaFrame frame;
     int frames = 0;
     while (source.read(frame) == 0)

@@ -21,7 +21,7 @@ constexpr size_t hardBlock = 4;
 class Song final : public MediaSource {
 public:
     explicit Song(bool tellsLengths)
-        : stream_{.codec = fourCC(" WMA"),
+        : stream_{.codec = audio_codec::wma,
                   .header = KWWmaHeader{.streamNumber = 1,
                                         .formatTag = 0x163,
                                         .channels = 1,
