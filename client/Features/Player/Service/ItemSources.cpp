@@ -64,8 +64,10 @@ ItemSources::ItemSources(LQAudioListPlayer& player) : player_(player) {
         const auto song = remoteSong(item);
         if (!song || !item->isStream())
             return;
-        // It may have been kept since it was chosen: a song that is repeated plays from there.
-        if (const auto cached = cachedSong(song->songId); cached && cached->quality >= playQuality_)
+        // It may have been kept since it was chosen: a song that is repeated plays from there,
+        // unless that is what has just failed.
+        if (const auto cached = cachedSong(song->songId);
+            cached && cached->quality >= playQuality_ && preparedAgain_.lock() != item)
             item->url = cached->path;
         else
             item->cachePath = streams_.pathForSong(song->songId);
@@ -163,21 +165,23 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
             preparedAgain_.reset(); // the next play may try it anew
         break;
     case Recovery::PlayOnline:
+        preparedAgain_ = item;
         if (!failed->isLocal)
             LQSongCacheManager::sharedInstance().removeCacheWithId(songId);
-        playOnline(item, songId);
-        break;
-    case Recovery::PlayCached:
-        item->url = cachedSong(songId)->path;
-        player_.play();
-        break;
-    case Recovery::PrepareAgain:
-        preparedAgain_ = item;
         if (const auto song = remoteSong(item)) // whatever this machine's clock says
             for (LQSongListenFile& file : song->listenFiles)
                 file.expire = {};
-        refresh(item);
+        LQRemoteSongDataCenter::sharedInstance().clearCacheById(songId);
+        item->prepareType = LQAudioPlayItem::Remote;
+        item->prepareId = songId;
+        item->url = QString(); // without an answer it mustn't fail as that file again
+        item->setPrepareState(LQAudioPlayItem::NotPrepared);
+        prepare(item);
         player_.seek(heard);
+        player_.play();
+        break;
+    case Recovery::PlayCached:
+        item->url = cachedSong(songId)->path;
         player_.play();
         break;
     case Recovery::RemoveItem:
@@ -186,15 +190,6 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
     }
     if (recovery.isCounted)
         emit itemSkipped(item, error);
-}
-
-void ItemSources::playOnline(const PlayItemPtr& item, qint64 songId) {
-    item->prepareType = LQAudioPlayItem::Remote;
-    item->prepareId = songId;
-    item->url = QString(); // without an answer it mustn't fail as that file again
-    item->setPrepareState(LQAudioPlayItem::NotPrepared);
-    prepare(item);
-    player_.play();
 }
 
 void ItemSources::changePlayQuality(qint64 quality) {

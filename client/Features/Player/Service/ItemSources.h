@@ -35,7 +35,6 @@ private:
     void prepare(const PlayItemPtr& item);
     void itemChanged(const PlayItemPtr& item);
     void recover(const PlayItemPtr& item, const LQError& error);
-    void playOnline(const PlayItemPtr& item, qint64 songId);
     void setPlayQuality(qint64 quality);
 
     LQAudioListPlayer& player_;

@@ -67,13 +67,15 @@ Recovery decideRecovery(const std::optional<FailedItem>& item, bool isReachable)
     const QString offline = u"网络错误，请稍候再试"_s;
     if (item->url.isNull())
         return {Stop, isReachable && item->hasRights ? u"此歌曲暂无版权, 已为您暂停播放"_s : offline, true};
-    if (isFile)
-        return {PlayOnline};
-    if (item->isCached)
-        return {PlayCached};
+    if (!item->wasPrepared) {
+        if (isFile)
+            return {PlayOnline};
+        if (item->isCached)
+            return {PlayCached};
+        if (isReachable && (item->hasExpired || item->wasRefused))
+            return {PlayOnline};
+    }
     if (!isReachable)
         return {Stop, offline};
-    if ((item->hasExpired || item->wasRefused) && !item->wasPrepared)
-        return {PrepareAgain};
     return {Stop, item->mayStillPlay ? QString() : offline, true};
 }

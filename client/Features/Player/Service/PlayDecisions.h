@@ -67,7 +67,7 @@ struct FailedItem {
     bool hasExpired = false;   // its address
     bool wasRefused = false;   // it never began: the address may be dead before its time
     bool isCached = false;     // the song is in the cache
-    bool wasPrepared = false;  // once again for this very play
+    bool wasPrepared = false;  // from a new address, for this very play
     bool mayStillPlay = false; // it is only slow to begin
     bool isSilenced = false;   // no fault of its own: there is no sound device
 };
@@ -75,10 +75,9 @@ struct FailedItem {
 struct Recovery {
     enum Action {
         Stop,
-        PlayOnline,   // instead of the file
-        PlayCached,   // instead of the stream
-        PrepareAgain, // and go on where it was
-        RemoveItem,   // from the list
+        PlayOnline, // from a new address, and go on where it was
+        PlayCached, // instead of the stream
+        RemoveItem, // from the list
     };
     Action action = Stop;
     QString message = {};

@@ -93,12 +93,16 @@ TEST(PlayDecisionsTest, AfterAnError) {
         {FailedItem{.isLocal = true, .mayStillPlay = true}, Stop, Stop, false, false},
         {FailedItem{.url = "/cached", .mayStillPlay = true}, Stop, Stop, false, false},
         {FailedItem{.url = "/cached"}, PlayOnline, PlayOnline, false, false},
+        {FailedItem{.url = "/cached", .isCached = true, .wasPrepared = true}, Stop, Stop, true, true},
+        {FailedItem{.url = ""}, PlayOnline, PlayOnline, false, false},
+        {FailedItem{.url = "", .wasPrepared = true}, Stop, Stop, true, true},
         {FailedItem{.url = "http://a", .isCached = true}, PlayCached, PlayCached, false, false},
+        {FailedItem{.url = "http://a", .isCached = true, .wasPrepared = true}, Stop, Stop, true, true},
         {FailedItem{.url = "http://a"}, Stop, Stop, true, true},
         {FailedItem{.url = "http://a", .mayStillPlay = true}, Stop, Stop, false, true},
-        {FailedItem{.url = "http://a", .hasExpired = true}, PrepareAgain, Stop, false, true},
+        {FailedItem{.url = "http://a", .hasExpired = true}, PlayOnline, Stop, false, true},
         {FailedItem{.url = "http://a", .hasExpired = true, .wasPrepared = true}, Stop, Stop, true, true},
-        {FailedItem{.url = "http://a", .wasRefused = true}, PrepareAgain, Stop, false, true},
+        {FailedItem{.url = "http://a", .wasRefused = true}, PlayOnline, Stop, false, true},
         {FailedItem{.url = "http://a", .wasRefused = true, .wasPrepared = true}, Stop, Stop, true, true},
     };
     for (const auto& [item, online, offline, speaks, speaksOffline] : cases) {

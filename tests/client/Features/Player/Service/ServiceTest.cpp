@@ -7,6 +7,8 @@
 
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QRegularExpression>
+#include <QSettings>
 #include <QTemporaryFile>
 
 using namespace testing;
@@ -392,9 +394,7 @@ TEST_F(PlayerServiceTest, ASongThatFailsWhilePausedStaysSilent) {
 TEST_F(PlayerServiceTest, ADamagedFileIsReplacedOnceAndNotForEver) {
     fill(1);
     playing();
-    const PlayItemPtr item = list().audioPlaylist()->items()[0];
-    std::static_pointer_cast<LQRemoteSong>(item->song())->listenFiles[0].expire = QDateTime();
-    item->url = "/damaged.mp3";
+    list().audioPlaylist()->items()[0]->url = "/damaged.mp3";
     LQRemoteSongDataCenter::sharedInstance().clearCache();
     service_.clearRequests();
     service_.setFault(getSongs, {.status = 503});
@@ -406,6 +406,38 @@ TEST_F(PlayerServiceTest, ADamagedFileIsReplacedOnceAndNotForEver) {
     service_.clearFaults();
     player.play();
     EXPECT_EQ(playing(), "1001-high.mp3");
+}
+
+TEST_F(PlayerServiceTest, ADamagedFileThatCannotBeDeletedGivesWayToTheStream) {
+    const QString cache = platform::paths::clientApplicationSupport() + "/playerCache/";
+    ASSERT_TRUE(QDir().mkpath(cache + "1001.mp3/stays"));
+    QSettings(cache + ".levels", QSettings::IniFormat).setValue("1001", 3);
+    fill(1);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return engine->calls.contains("play " + cache + "1001.mp3 1"); }));
+    engine->takeCalls();
+    engine->say(error, -19);
+    EXPECT_EQ(playing(), "1001-high.mp3");
+}
+
+TEST_F(PlayerServiceTest, AnAddressThatLeadsNowhereIsGivenUp) {
+    const std::string api = "wexo.nimbara.music.songservice.getsongs";
+    const QVariant record = call(QString::fromStdString(api), {{"songIds", QVariantList{1001}}}).data.value();
+    for (const char* const address : {"", "//host/1.mp3"}) {
+        QString answer = QJsonDocument::fromVariant(record).toJson();
+        answer.replace(QRegularExpression(R"("listenFile": "[^"]*")"),
+                       QString(R"("listenFile": "%1")").arg(address));
+        for (int i = 0; i < 10; ++i)
+            gateway_.answerNext(
+                api, service::GatewayAnswer::success(QJsonDocument::fromJson(answer.toUtf8()).object()));
+        LQRemoteSongDataCenter::sharedInstance().clearCache();
+        player.playWithSongIds({"1001"}, "mainlist");
+        int attempts = 0;
+        for (; attempts < 5 && QTest::qWaitFor([&] { return !opened().isEmpty(); }, 500); ++attempts)
+            engine->say(error, -19);
+        EXPECT_LE(attempts, 2) << address;
+        EXPECT_FALSE(output->isWanted()) << address;
+        gateway_.reset();
+    }
 }
 
 // The network was away for a moment when its details were asked for.
