@@ -33,10 +33,10 @@ bool saveSongs(const LQPlaylistStorageService::Queue& queue) {
     if (!list.isValid() || !LQDBListItems::deleteFromDBWhere({{u"list_auto_id"_s, list}}) ||
         !LQDBSongInfo::deleteFromDBWhere({{u"ref_type"_s, LQSongRefPlayQueue}}))
         return false;
-    for (const auto& [position, identity, song] : queue.items) {
+    for (const auto& [position, identifier, song] : queue.items) {
         LQDBListItems row({{u"list_auto_id"_s, list},
                            {u"item_type"_s, song ? OnlineSong : LocalFile},
-                           {u"item_id"_s, identity.second},
+                           {u"item_id"_s, identifier},
                            {u"pos_index"_s, position}});
         if (!row.saveToDB(false))
             return false;
@@ -93,9 +93,10 @@ LQPlaylistStorageService::Queue LQPlaylistStorageService::snapshot(const LQSongP
     queue.params[kindKey] = QString::fromLatin1(list.metaObject()->className());
     qint64 position = 0;
     for (const PlayItemPtr& item : items->items()) {
-        if (item->prepareId > 0)
-            queue.items.push_back({position, item->identity(),
-                                   item->prepareType == LQAudioPlayItem::Remote ? item->song() : nullptr});
+        const auto song = item->songId() > 0 ? item->song() : nullptr; // also a download: its file may go
+        const qint64 identifier = song ? song->songId : item->prepareId;
+        if (identifier > 0)
+            queue.items.push_back({position, identifier, song});
         ++position;
     }
     return queue;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Player/AudioPlayer/LQAudioPlayItem.h"
+#include "Song/LQSong.h"
 
 #include <vector>
 
@@ -12,9 +12,9 @@ public:
     // A list as it is at one moment. Its songs are read later, in the background.
     struct Queue {
         struct Item {
-            qint64 position = 0; // in the list
-            LQAudioPlayItem::Identity identity;
-            std::shared_ptr<const LQSong> song; // of the service; null for a local one
+            qint64 position = 0;                // in the list
+            qint64 identifier = 0;              // the service's, or an imported song's audioId
+            std::shared_ptr<const LQSong> song; // null: an imported one
         };
         qint64 mode = 0;
         qint64 position = 0; // of the current item

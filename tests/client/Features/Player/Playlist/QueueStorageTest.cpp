@@ -1,5 +1,6 @@
 #include "../Service/PlayerFixture.h"
 #include "Library/Database/LQDBManager.h"
+#include "Library/LocalMusic/LQLocalMusic.h"
 #include "Player/Playlist/LQPlaylistStorageService.h"
 #include "Player/Radio/LQRadioPlaylist.h"
 #include "platform/ApplicationLifecycle.h"
@@ -7,6 +8,7 @@
 #include <QProcess>
 #include <QRandomGenerator>
 #include <QTemporaryDir>
+#include <QTemporaryFile>
 
 using namespace testing;
 
@@ -60,6 +62,23 @@ TEST_F(QueueStorageTest, TheQueueComesBackAsItWas) {
     EXPECT_EQ(restored->type(), LQSongPlaylist::SongList);
 }
 
+TEST_F(QueueStorageTest, ASongStaysInTheQueueWhenItsDownloadIsDeleted) {
+    QTemporaryFile file;
+    ASSERT_TRUE(file.open() && file.write("sound") && file.flush());
+    ASSERT_TRUE(LQLocalMusic::importDownloadSong(
+        std::make_shared<LQRemoteSong>(QVariantMap{{"songId", 1001}, {"songName", "One"}}), file.fileName()));
+    const auto download = LQLocalMusic::localSongBySongId(1001);
+    list().addAudioIdArray({download->audioId}, LQSongPlaylist::Replace);
+    emit platform::ApplicationLifecycle::instance().willTerminate();
+    EXPECT_EQ(LQPlaylistStorageService::lastSongPlaylist()->currentSong(), download);
+
+    LQLocalMusic::deleteAudioWithSong(download);
+    const auto restored = LQPlaylistStorageService::lastSongPlaylist();
+    ASSERT_EQ(restored->numberOfItems(), 1);
+    EXPECT_EQ(restored->currentSong()->songId, 1001);
+    EXPECT_EQ(restored->currentSong()->songName, "One");
+}
+
 TEST_F(QueueStorageTest, AQueueThatCannotBeStoredLeavesTheEarlierOneWhole) {
     const auto store = [&](qint64 first, qint64 position) {
         const auto list = listOf(first, 4);
@@ -82,8 +101,7 @@ TEST_F(QueueStorageTest, AQueueThatCannotBeStoredLeavesTheEarlierOneWhole) {
 // Another song may have its number in the next run.
 TEST_F(QueueStorageTest, ADeletedSongLeavesTheStoredQueue) {
     constexpr qint64 deleted = 1 << 29;
-    LQPlaylistStorageService::save(
-        {.identifier = "mainlist", .items = {{0, {LQAudioPlayItem::Local, deleted}, nullptr}}});
+    LQPlaylistStorageService::save({.identifier = "mainlist", .items = {{0, deleted, nullptr}}});
     const auto isStored = [&] {
         return musicDatabase()
             .execQuery("select 1 from list_items where item_id = ?", {deleted})
