@@ -40,7 +40,7 @@ void LQSimpleSongVM::updateWithSong(const std::shared_ptr<LQSong>& song) {
 }
 
 bool LQSimpleSongVM::isSameSong(const LQSimpleSongVM& other) const {
-    return other.audioId > 0 ? audioId == other.audioId : songId == other.songId && isLocal == other.isLocal;
+    return isLocal == other.isLocal && (isLocal ? audioId == other.audioId : songId == other.songId);
 }
 
 QString LQSimpleSongVM::songHref() const {

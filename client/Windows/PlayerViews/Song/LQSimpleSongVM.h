@@ -15,7 +15,7 @@ struct LQSimpleSongVM {
 
     bool isEmpty() const { return isLocal && audioId == 0; }
     qint64 identifier() const { return songId.toLongLong(); }
-    bool isSameSong(const LQSimpleSongVM& other) const;
+    bool isSameSong(const LQSimpleSongVM& other) const; // downloaded or not
 
     // Where a click on the names leads; the album's is null without an album.
     QString songHref() const;

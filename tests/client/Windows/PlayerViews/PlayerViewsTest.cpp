@@ -299,6 +299,23 @@ TEST_F(PlayerViewsTest, NamesLeadSomewhere) {
     EXPECT_EQ(ofRemote.artistName, "first");
 }
 
+TEST_F(PlayerViewsTest, ASongIsTheSameOneWhenItHasBeenDownloaded) {
+    const auto imported = [](qint64 audioId, qint64 songId) {
+        return std::make_shared<LQLocalSong>(QVariantMap{{"audioId", audioId}, {"songId", songId}});
+    };
+    const auto ofService = [](qint64 songId) {
+        return std::make_shared<LQRemoteSong>(QVariantMap{{"songId", songId}});
+    };
+    const std::pair<int, std::shared_ptr<LQSong>> songs[] = {
+        {0, nullptr},      {1, imported(7, 0)}, {2, imported(8, 0)},
+        {3, ofService(7)}, {3, imported(9, 7)}, {4, ofService(8)},
+    };
+    for (const auto& [one, song] : songs)
+        for (const auto& [other, otherSong] : songs)
+            EXPECT_EQ(LQSimpleSongVM(song).isSameSong(LQSimpleSongVM(otherSong)), one == other)
+                << one << other;
+}
+
 TEST_F(PlayerViewsTest, AnEffectSwitchesTheEffectsOn) {
     auto& effects = LQPlayerSoundEffectService::sharedInstance();
     effects.setOpen(false);
