@@ -65,14 +65,10 @@ void LQAudioPlaylist::setIndex(qint64 index) {
     emit indexChanged();
 }
 
+// The round begins with the current item, so that what keepOrder() adds later still belongs to it.
 void LQAudioPlaylist::shuffle() {
     shuffledItem_ = shuffleItems(playItems_, random_);
-    beginRoundWith(playItems_.value(index_));
-}
-
-// So that what keepOrder() adds later still belongs to the round.
-void LQAudioPlaylist::beginRoundWith(const PlayItemPtr& item) {
-    if (const qsizetype place = shuffledItem_.indexOf(item); place > 0)
+    if (const qsizetype place = shuffledItem_.indexOf(playItems_.value(index_)); place > 0)
         std::ranges::rotate(shuffledItem_, shuffledItem_.begin() + place);
 }
 
@@ -167,8 +163,11 @@ void LQAudioPlaylist::movePlayItemFromPositon(qint64 from, qint64 to) {
 void LQAudioPlaylist::moveToPosition(qint64 position) {
     if (position < 0 || position >= playItems_.size())
         return;
-    if (playMode_ == Random && (index_ == notFound || playItems_[index_] == shuffledItem_.front()))
-        beginRoundWith(playItems_[position]); // which has got no further than its first item
+    if (playMode_ == Random) { // its turn is now: what was heard stays behind it, the rest still follows
+        const qsizetype current = shuffledItem_.indexOf(currenItem());
+        const qsizetype chosen = shuffledItem_.indexOf(playItems_[position]);
+        shuffledItem_.move(chosen, chosen > current ? current + 1 : current);
+    }
     setIndex(position);
 }
 

@@ -77,7 +77,6 @@ private:
     void setItems(const PlayItems& items, const PlayItemPtr& current);
     void tellModified();
     void shuffle();
-    void beginRoundWith(const PlayItemPtr& item);
     void keepOrder(const PlayItemPtr& current);
     PlayItemPtr neighbour(int direction);
     void move(int direction);

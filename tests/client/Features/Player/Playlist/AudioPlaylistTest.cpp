@@ -175,6 +175,27 @@ TEST(AudioPlaylistTest, InRandomOrderEverySongPlaysOnceAndWhatWasPutNextFirst) {
     EXPECT_EQ(QSet<QChar>(played.begin(), played.end()).size(), 10) << played.toStdString();
 }
 
+TEST(AudioPlaylistTest, InRandomOrderAClickedSongIsHeardNowAndTheUnheardOnesFollow) {
+    const QString songs = "ABCDEFGHIJKL";
+    for (quint32 seed = 0; seed < 300; ++seed) {
+        QRandomGenerator random(seed);
+        ListOf list(songs);
+        list.setRandom([&] { return random.generate(); });
+        list.setPlayMode(LQAudioPlaylist::Random);
+        QString heard = list.current(); // each song at its last time
+        while (heard.size() < songs.size()) {
+            const bool isClick = random.bounded(2) == 0;
+            isClick ? list.moveToPosition(random.bounded(int(songs.size()))) : list.moveNext();
+            ASSERT_TRUE(isClick || !heard.contains(list.current())) << seed << heard.toStdString();
+            heard.remove(list.current()) += list.current();
+        }
+        for (qsizetype last = heard.size() - 1; last > 0; --last) {
+            list.movePrevious();
+            ASSERT_EQ(list.current(), heard[last - 1]) << seed;
+        }
+    }
+}
+
 TEST(AudioPlaylistTest, InRandomOrderTheRoundBeginsWithTheChosenSong) {
     ListOf list("");
     list.setRandom([] { return 0; });
