@@ -196,8 +196,8 @@ void ItemSources::changePlayQuality(qint64 quality) {
     const auto isWanted = [self = QPointer(this), wish = ++qualityWish_] {
         return self && self->qualityWish_ == wish;
     };
-    if (quality == playQuality_)
-        return;
+    if (quality == playQuality_) // the next songs may come in another one
+        return LQGlobalConfiguration::setSongListeningQuality(int(quality));
     const auto change = [this, quality] {
         return QVariantMap{{u"from"_s, playQuality_}, {u"to"_s, quality}};
     };

@@ -490,6 +490,15 @@ TEST_F(PlayerServiceTest, AnotherQualityGoesOnAtTheSamePlace) {
     EXPECT_EQ(LQGlobalConfiguration::songListeningQuality(), 3);
 }
 
+// It was kept in a better one than the listener had chosen.
+TEST_F(PlayerServiceTest, AQualityHoldsForTheNextSongsThoughThisOneHasItAlready) {
+    fill(1);
+    playing();
+    LQGlobalConfiguration::setSongListeningQuality(LQQualityStandard);
+    player.changePlayQuality(player.playQuality());
+    EXPECT_EQ(LQGlobalConfiguration::songListeningQuality(), LQQualityHigh);
+}
+
 TEST_F(PlayerServiceTest, ASongRemovedBeforeItsFirstSoundGivesWayToTheNext) {
     fill(3);
     playing();
