@@ -46,11 +46,13 @@ LQLyricDataSource::LQLyricDataSource(Loader loader, QObject* parent)
 
 void LQLyricDataSource::bindMainPlayer() {
     fetchAndUpdateLyricForSongId(currentSongId());
-    // Comes again when the same song has been prepared.
+    // Comes again when more is known of the same song, which may tell why it has no lyric.
     platform::NotificationCenter::defaultCenter().addObserver(
         this, LQPlayItemChangedNotification, [this](const auto&) {
             if (songId_ != currentSongId())
                 fetchAndUpdateLyricForSongId(currentSongId());
+            else if (loadStatus_ == None)
+                setLoadStatus(None);
         });
     connect(&LQPlayerService::sharedInstance(), &LQPlayerService::playingChanged, this, [this](bool playing) {
         // The last run's song was there before the network, maybe.

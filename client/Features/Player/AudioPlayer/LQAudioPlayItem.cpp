@@ -45,6 +45,10 @@ void LQAudioPlayItem::updateWithRemoteSong(const std::shared_ptr<LQRemoteSong>& 
     prepareId = song->songId;
     url = SongAuthorization::playableListenUrl(*song, LQGlobalConfiguration::songListeningQuality());
     duration = double(song->length);
+    setDetails(song);
+}
+
+void LQAudioPlayItem::setDetails(const std::shared_ptr<LQRemoteSong>& song) {
     userInfo = displayFields(*song);
     song_ = song;
 }

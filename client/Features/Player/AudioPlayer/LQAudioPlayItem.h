@@ -53,6 +53,8 @@ public:
     // Takes over identity, address, length and display fields; the state stays.
     void updateWithRemoteSong(const std::shared_ptr<LQRemoteSong>& song);
     void updateWithLocalSong(const LQLocalSong& song);
+    // More of the same song; where it plays from stays.
+    void setDetails(const std::shared_ptr<LQRemoteSong>& song);
     // Null: nothing is known of it. A local one that was removed from local music is marked so.
     std::shared_ptr<LQSong> song() const;
     qint64 songId() const; // also of a local copy; 0 or less: the service doesn't know the song

@@ -128,6 +128,7 @@ void LQPlayerService::followLists() {
         lists().activeList()->rePrepare(true);
     });
     center.addObserver(this, LQFavoriteSongDidChangeNotification, [this](const auto&) { showFavorite(); });
+    center.addObserver(this, LQNetworkStatusChangedNotification, [this](const auto&) { completeSong(); });
 }
 
 void LQPlayerService::whenPrepared(std::function<void()> step) {
@@ -435,9 +436,30 @@ void LQPlayerService::playerStateChanged(LQAudioPlayer::State state) {
 }
 
 void LQPlayerService::playItemChanged(const PlayItemPtr& item) {
+    showItem(item);
+    completeSong();
+}
+
+void LQPlayerService::showItem(const PlayItemPtr& item) {
     currentSong_ = item ? item->song() : nullptr;
     showFavorite();
     post(LQPlayItemChangedNotification, {{u"currentSong"_s, dictionaryWithSong(currentSong_)}});
+}
+
+// A queue is kept with little more than its songs' names, and one that plays from the cache
+// is prepared without the rest: its qualities, say.
+void LQPlayerService::completeSong() {
+    const PlayItemPtr item = player_->currentPlayItem();
+    const auto song = std::dynamic_pointer_cast<LQRemoteSong>(currentSong_);
+    if (!song || !song->variants().isEmpty() || item->prepareState() != LQAudioPlayItem::Prepared)
+        return;
+    const auto complete = [=, self = QPointer(this)](const auto& details) {
+        if (!details || !self || self->currentSong_ != song)
+            return;
+        item->setDetails(details);
+        self->showItem(item);
+    };
+    LQRemoteSongDataCenter::sharedInstance().songById(song->songId, complete);
 }
 
 void LQPlayerService::showFavorite() {

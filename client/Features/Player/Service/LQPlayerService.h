@@ -17,7 +17,7 @@ class LQSongPlaylist;
 class PlayerVolume;
 class QAbstractButton;
 
-// What plays is another song, or its preparation has ended. User info: "playlist",
+// What plays is another song, or more is known of it. User info: "playlist",
 // and "currentSong" as dictionaryWithSong() tells it.
 inline const QString LQPlayItemChangedNotification = QStringLiteral("LQPlayItemChangedNotification");
 // With each report of the player's state, changed or not. User info: "playlist",
@@ -150,6 +150,8 @@ private:
     void playItem(const PlayItemPtr& item, bool wasFetched = false, bool wasAuthorized = false);
     void playerStateChanged(LQAudioPlayer::State state);
     void playItemChanged(const PlayItemPtr& item);
+    void showItem(const PlayItemPtr& item);
+    void completeSong();
     void playlistModified(const QString& playlist, bool isNew);
     void showFavorite();
     void post(const QString& notification, QVariantMap userInfo) const;

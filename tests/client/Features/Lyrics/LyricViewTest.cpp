@@ -1,4 +1,5 @@
 #include "../Player/Service/PlayerFixture.h"
+#include "Gateway/LQReachabilityManager.h"
 #include "View/LQMultiLineLyricVC.h"
 #include "View/LQSingleLineLyricVC.h"
 #include "Widgets/Label/LQLabel.h"
@@ -109,7 +110,7 @@ TEST_F(LyricItemViewTest, HighlightsAWrappedTextLineByLine) {
 namespace {
 
 struct LyricControllersTest : PlayerFixture {
-    LyricControllersTest() {
+    explicit LyricControllersTest(const std::function<void()>& lastRun = [] {}) : PlayerFixture(lastRun) {
         lines.resize(300, 150);
         lines.show();
         line.resize(300, 40);
@@ -126,19 +127,34 @@ struct LyricControllersTest : PlayerFixture {
         const auto rows = tinted(view);
         return rows.size() == 1 && std::abs(rows[0]->mapTo(&view, rows[0]->rect().center()).y() - 75) <= 2;
     }
+    QString tips() const {
+        for (const auto* const label : lines.findChildren<const LQLabel*>())
+            if (label->isVisible())
+                return label->attributedStringValue().text;
+        return {};
+    }
     LQMultiLineLyricVC lines;
     LQSingleLineLyricVC line;
 };
 
+struct LyricsAfterAStart : LyricControllersTest {
+    LyricsAfterAStart()
+        : LyricControllersTest([this] {
+              keepQueue({1022}); // an instrumental
+              service_.setFault("/gw/", {.status = 503});
+          }) {}
+};
+
 } // namespace
 
+TEST_F(LyricsAfterAStart, SayWhyThereIsNoneAsSoonAsItIsKnown) {
+    EXPECT_TRUE(QTest::qWaitFor([&] { return tips() == "暂无歌词"; }));
+    service_.clearFaults();
+    platform::NotificationCenter::defaultCenter().post(LQNetworkStatusChangedNotification);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return tips() == "纯音乐，请欣赏"; }));
+}
+
 TEST_F(LyricControllersTest, SayWhyThereIsNoLyric) {
-    const auto tips = [this] {
-        for (const auto* const label : lines.findChildren<const LQLabel*>())
-            if (label->isVisible())
-                return label->attributedStringValue().text;
-        return QString();
-    };
     EXPECT_EQ(tips(), "Pelora音乐·Sonavel");
     EXPECT_EQ(line.lyricItemView()->text(), "Pelora音乐·听见每一首歌");
     struct Case {

@@ -3,6 +3,7 @@
 #include "../../Account/AccountFixture.h"
 #include "../ScriptedEngine.h"
 #include "../SoundEffect/RecordedEffects.h"
+#include "Library/Files/LQSongCacheManager.h"
 #include "Library/LQRemoteSongDataCenter.h"
 #include "Player/AudioPlayer/LQAudioListPlayer.h"
 #include "Player/Playlist/LQPlaylistManager.h"
@@ -13,16 +14,29 @@
 #include "platform/Paths.h"
 
 #include <QDir>
+#include <QTemporaryFile>
 
 // The whole player but for its engine, with the development service behind it.
 class PlayerFixture : public AccountFixture {
 protected:
-    PlayerFixture() {
-        LQRemoteSongDataCenter::sharedInstance().clearCache();
-        QDir(platform::paths::clientApplicationSupport() + "/playerCache").removeRecursively();
+    // `lastRun` leaves what the player begins with: else there is no queue, and no song in the cache.
+    explicit PlayerFixture(const std::function<void()>& lastRun = [] {}) : start(lastRun) {
         window.show();
         window.activateWindow();
         EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
+    }
+
+    // For `lastRun`: a queue, whose songs were heard to their end.
+    static void keepQueue(const QList<qint64>& songIds) {
+        LQPlaylistStorageService::Queue queue{.identifier = "mainlist"};
+        for (const qint64 songId : songIds) {
+            const auto song = std::make_shared<LQRemoteSong>(QVariantMap{{"songId", songId}});
+            queue.items.push_back({qint64(queue.items.size()), songId, song});
+            QTemporaryFile sound;
+            EXPECT_TRUE(sound.open() && sound.write("sound") && sound.flush());
+            LQSongCacheManager::sharedInstance().addCacheSongWithId(songId, LQQualityHigh, sound.fileName());
+        }
+        LQPlaylistStorageService::save(queue);
     }
 
     LQSongPlaylist& list() { return *lists.activeList(); }
@@ -53,10 +67,14 @@ protected:
         return {};
     }
 
-    // What an earlier test has left isn't this one's queue.
-    struct EmptyQueue {
-        EmptyQueue() { LQPlaylistStorageService::save({.identifier = "mainlist"}); }
-    } emptyQueue;
+    struct Start {
+        explicit Start(const std::function<void()>& lastRun) {
+            LQRemoteSongDataCenter::sharedInstance().clearCache();
+            QDir(platform::paths::clientApplicationSupport() + "/playerCache").removeRecursively();
+            LQPlaylistStorageService::save({.identifier = "mainlist"});
+            lastRun();
+        }
+    } start;
     QWidget window;
     std::shared_ptr<test::ScriptedEngine::Script> engine = std::make_shared<test::ScriptedEngine::Script>();
     test::RecordedEffects effects;

@@ -1,3 +1,4 @@
+#include "Gateway/LQReachabilityManager.h"
 #include "Library/Files/LQLocalSongFileManager.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
 #include "Player/Statistics/LQPlayerStatistics.h"
@@ -38,7 +39,37 @@ struct PlayerServiceTest : PlayerFixture {
     }
 };
 
+struct AfterAStart : PlayerFixture {
+    AfterAStart()
+        : PlayerFixture([this] {
+              keepQueue({1001, 1022});
+              service_.setFault(getSongs, {.status = 503}); // away at first
+          }) {}
+};
+
 } // namespace
+
+TEST_F(AfterAStart, ASongThatIsShownWithoutItsDetailsIsAskedForOnce) {
+    const auto hasQualities = [&] { return !player.availableQualitiesForCurrentSong().isEmpty(); };
+    player.play();
+    EXPECT_EQ(playing(), "1001.mp3");
+    QTest::qWait(100);
+    EXPECT_EQ(service_.requests(getSongs).size(), 2); // for the queue, and for this song
+    EXPECT_FALSE(hasQualities());
+    service_.clearFaults();
+    platform::NotificationCenter::defaultCenter().post(LQNetworkStatusChangedNotification);
+    EXPECT_TRUE(QTest::qWaitFor(hasQualities));
+    EXPECT_EQ(player.playQuality(), LQQualityHigh);
+
+    player.playNext();
+    EXPECT_EQ(playing(), "1022.mp3");
+    EXPECT_TRUE(QTest::qWaitFor(hasQualities));
+    EXPECT_EQ(service_.requests(getSongs).size(), 4);
+    player.playPrevious();
+    EXPECT_EQ(playing(), "1001.mp3"); // from the cache, as before
+    EXPECT_TRUE(hasQualities());
+    EXPECT_EQ(service_.requests(getSongs).size(), 4);
+}
 
 TEST_F(PlayerServiceTest, PlaysSongsByTheirIdentifiers) {
     player.playWithSongIds({"1001", "1002", "1003"}, "mainlist", 1);
