@@ -41,10 +41,7 @@ void addListApis(Apis& apis) {
     });
     apis.add(service + "getcollectdetail", [](const ApiCall& call) {
         auto [detail, songs] = listOf(call);
-        QJsonArray ids;
-        for (const int id : songs)
-            ids.append(id);
-        detail["allSongs"] = ids;
+        detail["allSongs"] = call.records.songs(songs);
         return QJsonObject{{"collectDetail", detail}};
     });
     apis.add(service + "getcollectsongs", [](const ApiCall& call) {

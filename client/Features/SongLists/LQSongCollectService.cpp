@@ -54,6 +54,17 @@ void queryLists(const QString& api, QVariantMap parameters, LQSongCollectService
         [completion](const LQError&) { completion(false, {}); });
 }
 
+// The service lists songs by their numbers or, as a rule, with all that it knows of them.
+QStringList songIdsIn(const QVariant& songs) {
+    QStringList ids;
+    for (const QVariant& song : songs.toList()) {
+        const QVariant id = song.typeId() == QMetaType::QVariantMap ? song.toMap()[u"songId"_s] : song;
+        if (id.toLongLong() > 0)
+            ids << QString::number(id.toLongLong());
+    }
+    return ids;
+}
+
 QVariantMap firstPage(int size) {
     return {{u"page"_s, 1}, {u"pageSize"_s, size}};
 }
@@ -199,7 +210,7 @@ void LQSongCollectService::querySongIds(const QString& collectId,
         [=](const QVariant& data) {
             const QVariant songs = data.toMap()[u"collectDetail"_s].toMap()[u"allSongs"_s];
             if (isSignedIn(userId))
-                completion(true, songs.toStringList());
+                completion(true, songIdsIn(songs));
             else
                 completion(false, {});
         },

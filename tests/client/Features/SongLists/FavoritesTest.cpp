@@ -201,13 +201,21 @@ TEST_F(FavoritesTest, ABurstOfClicksTogglesEachSongOnce) {
 
 TEST_F(FavoritesTest, SongListsComeFromTheService) {
     signIn(u"6"_s);
-    QStringList found;
-    lists.queryMySongCollect([&](bool, const QVariantList& all) {
-        lists.querySongIds(all.value(0).toMap()[u"listId"_s].toString(),
-                           [&](bool, const QStringList& songs) { found = songs; });
-    });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !found.isEmpty(); }));
-    EXPECT_THAT(found, ElementsAre(u"1001"_s, u"1006"_s, u"1010"_s, u"1021"_s));
+    const auto songsOfTheFirst = [&] {
+        std::optional<QStringList> found;
+        lists.queryMySongCollect([&](bool, const QVariantList& all) {
+            lists.querySongIds(all.value(0).toMap()[u"listId"_s].toString(),
+                               [&](bool, const QStringList& songs) { found = songs; });
+        });
+        EXPECT_TRUE(QTest::qWaitFor([&] { return found.has_value(); }));
+        return found.value_or(QStringList());
+    };
+    EXPECT_THAT(songsOfTheFirst(), ElementsAre(u"1001"_s, u"1006"_s, u"1010"_s, u"1021"_s));
+    const QJsonArray inAnyForm{1001, "1006", QJsonObject{{"songId", 1010}}, QJsonObject(), QJsonValue()};
+    gateway.answerNext(
+        "wexo.nimbara.music.list.collectservice.getcollectdetail",
+        GatewayAnswer::success(QJsonObject{{"collectDetail", QJsonObject{{"allSongs", inAnyForm}}}}));
+    EXPECT_THAT(songsOfTheFirst(), ElementsAre(u"1001"_s, u"1006"_s, u"1010"_s));
 
     bool answered = false;
     lists.queryMyFavSongCollect([&](bool succeeded, const QVariantList&) { answered = succeeded; });
