@@ -2,10 +2,12 @@
 
 #include <QVariantMap>
 
-// A record's text; a value of another kind counts as missing.
+// A record's text. An empty one counts as missing, as does a value of another kind: the
+// result is null, and an address that isn't null leads somewhere.
 inline QString textIn(const QVariantMap& record, const QString& key) {
     const QVariant value = record.value(key);
-    return value.typeId() == QMetaType::QString ? value.toString() : QString();
+    const QString text = value.typeId() == QMetaType::QString ? value.toString() : QString();
+    return text.isEmpty() ? QString() : text;
 }
 
 // One T for each element of a record's list, in its order.

@@ -55,6 +55,14 @@ TEST(SongTest, AnAnswerReplacesEverythingButLyricsAndTheBackup) {
     EXPECT_EQ(song.lyricInfo->lyricId, 9u);
 }
 
+TEST(SongTest, AnAddressWithoutTextIsNone) {
+    const LQRemoteSong song(
+        {{"albumLogo", ""},
+         {"listenFiles", QVariantList{QVariantMap{{"quality", "h"}, {"listenFile", ""}}}}});
+    EXPECT_TRUE(song.listenUrlForQuality(LQQualityHigh).isNull());
+    EXPECT_TRUE(song.albumLogo.isNull());
+}
+
 TEST(SongTest, OnlyTheFirstAddressTellsWhetherTheyAreValid) {
     EXPECT_TRUE(LQRemoteSong().playURLHasExpired());
     const std::pair<QVariantList, bool> cases[] = {{{}, true},
