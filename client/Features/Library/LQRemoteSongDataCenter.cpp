@@ -77,7 +77,7 @@ void LQRemoteSongDataCenter::fetch(const QList<qint64>& songIds, const QVariant&
         for (const QVariant& record : data.toMap().value(u"songs"_s).toList())
             songs << std::make_shared<LQRemoteSong>(record.toMap());
         if (generation == generation_)
-            storeSongs(songs);
+            remember(songs);
         answer(songs);
     };
     gateway_(parameters, received, [=, this, generation = generation_](const LQError&) {
@@ -92,7 +92,16 @@ LQRemoteSongDataCenter::Song LQRemoteSongDataCenter::cachedSong(qint64 songId) {
     return songCache_.objectForKey(QString::number(songId)).value<Song>();
 }
 
-void LQRemoteSongDataCenter::storeSongs(const QList<Song>& songs) {
+void LQRemoteSongDataCenter::storeSongs(QList<Song> songs) {
+    songs.removeIf([](const Song& song) {
+        const bool hasAddress = std::ranges::any_of(
+            song->listenFiles, [](const LQSongListenFile& file) { return !file.listenFile.isNull(); });
+        return !hasAddress || song->variants().isEmpty();
+    });
+    remember(songs);
+}
+
+void LQRemoteSongDataCenter::remember(const QList<Song>& songs) {
     for (const Song& song : songs)
         songCache_.setObject(QVariant::fromValue(song), QString::number(song->songId));
 }

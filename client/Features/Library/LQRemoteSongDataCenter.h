@@ -34,7 +34,9 @@ public:
     }
 
     Song cachedSong(qint64 songId); // null: the service wasn't asked, or hasn't told
-    void storeSongs(const QList<Song>& songs);
+    // Of songs that somebody else was told of. Records without addresses or rights, which
+    // are enough to show a song, aren't its details: the service is still asked for those.
+    void storeSongs(QList<Song> songs);
     void clearCacheById(qint64 songId);
     // Answers that are still under way reach who asked, but are not remembered:
     // their addresses and rights may be another user's.
@@ -45,6 +47,7 @@ private:
 
     void fetch(const QList<qint64>& songIds, const QVariant& tracked,
                const std::function<void(const QList<Song>&)>& answer);
+    void remember(const QList<Song>& songs);
 
     Gateway gateway_;
     UVFSMemoryCache songCache_;

@@ -8,8 +8,12 @@ namespace {
 
 using Song = LQRemoteSongDataCenter::Song;
 
-Song songOf(qint64 id, const QString& name = {}) {
-    return std::make_shared<LQRemoteSong>(QVariantMap{{"songId", id}, {"songName", name}});
+Song songOf(qint64 id, const QString& address = "http://a/b.mp3",
+            const QVariantList& rights = {QVariantMap()}) {
+    return std::make_shared<LQRemoteSong>(
+        QVariantMap{{"songId", id},
+                    {"listenFiles", QVariantList{QVariantMap{{"listenFile", address}}}},
+                    {"purviewRoleVOs", rights}});
 }
 
 // A gateway that answers when the test says so.
@@ -111,6 +115,16 @@ TEST_F(SongDataCenterTest, WhatWasRefusedToTheUserBeforeIsAskedOnceMore) {
     EXPECT_TRUE(answers.isEmpty());
     requests[1].failure({});
     EXPECT_THAT(answers, ElementsAre(0));
+}
+
+TEST_F(SongDataCenterTest, ARecordWithoutAddressesOrRightsTellsTooLittle) {
+    center.storeSongs({songOf(1), songOf(2, ""), songOf(3, "http://a/b.mp3", {})});
+    center.storeSongs({songOf(1, "", {})});
+    EXPECT_EQ(ask(1), 1);
+    EXPECT_TRUE(requests.isEmpty());
+    EXPECT_EQ(ask(2), 2);
+    EXPECT_EQ(ask(3), 3);
+    EXPECT_EQ(requests.size(), 2);
 }
 
 TEST_F(SongDataCenterTest, KeepsTwoThousandSongs) {
