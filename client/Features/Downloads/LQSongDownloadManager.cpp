@@ -2,6 +2,7 @@
 
 #include "Account/LQAccount.h"
 #include "Base/Core/LQLogFactory.h"
+#include "Base/Utils/LQStringUtils.h"
 #include "Base/Utils/LQURLUtils.h"
 #include "Gateway/LQReachabilityManager.h"
 #include "Library/LocalMusic/LQLocalMusic.h"
@@ -38,6 +39,18 @@ void post(const QString& name, const QVariantMap& userInfo = {}) {
 QUrl downloadUrl(const LQRemoteSong& song) {
     const QUrl url(song.downloadPath);
     return url.scheme() == "http"_L1 || url.scheme() == "https"_L1 ? url : QUrl();
+}
+
+// The song of a later record, which may tell little: what it leaves out stays as it was known.
+std::shared_ptr<LQRemoteSong> updated(const LQRemoteSong& known, const LQRemoteSong& later, qint64 songId) {
+    QVariantMap record = known.sourceDictionary();
+    for (const auto& [key, value] : later.sourceDictionary().asKeyValueRange()) {
+        if (!LQStringUtils::isEmpty(value))
+            record.insert(key, value);
+    }
+    const auto song = std::make_shared<LQRemoteSong>(record);
+    song->songId = songId; // whose place in the library it takes
+    return song;
 }
 
 void reportAddress(const QUrl& url) {
@@ -207,7 +220,7 @@ void LQSongDownloadManager::fetchNames() {
             const auto song = details.value(task->songId);
             if (!song || !task->song->songName.isEmpty())
                 continue;
-            task->song = song;
+            task->song = updated(*song, *task->song, task->songId); // its right may have come first
             task->techNode.describe(*song);
         }
         tellList();
@@ -258,15 +271,14 @@ void LQSongDownloadManager::requestRights(const Task& task) {
         if (!self || !tasks_.contains(task))
             return;
         fetchNames(); // if that has failed, the service may answer by now
-        const auto song = std::make_shared<LQRemoteSong>(record);
-        if (failed || downloadUrl(*song).isEmpty()) {
+        const LQRemoteSong song(record);
+        if (failed || downloadUrl(song).isEmpty()) {
             log(u"request rights for songId[id: %1, quality: %2] failed."_s.arg(task->songId).arg(quality));
             task->techNode.addEventTrackStage(u"verifyrights"_s, u"failed"_s);
             return fail(task);
         }
-        song->songId = task->songId; // whose place in the library it takes
-        task->song = song;
-        task->url = downloadUrl(*song);
+        task->song = updated(*task->song, song, task->songId);
+        task->url = downloadUrl(song);
         // Two songs may be one file at the service, and each needs its own here. A fragment isn't sent.
         task->url.setFragment(QString::number(task->songId));
         task->quality = quality;
@@ -321,12 +333,12 @@ void LQSongDownloadManager::completed(const Task& task, const LQDownloadFileInfo
     task->importing = true;
     task->taskStatus = Downloading; // also if it was paused at the last byte
     task->progress = 1;
-    worker_.async([this, self = QPointer(this), task, fetched = file.diskFilePath] {
-        const QString path = SongFilePath::importing(*task->song);
+    worker_.async([this, self = QPointer(this), task, song = task->song, fetched = file.diskFilePath] {
+        const QString path = SongFilePath::importing(*song);
         const bool succeeded = QFile::rename(fetched, path) &&
                                // Some networks answer everything with a page to sign in at.
                                tonvale::hasSound(QFile::encodeName(path).toStdString()) &&
-                               needs_->importSong(task->song, path);
+                               needs_->importSong(song, path);
         if (succeeded)
             needs_->forget(task->songId);
         QDir(QFileInfo(path).path()).removeRecursively();

@@ -28,6 +28,7 @@ struct Library {
     std::mutex mutex;
     std::map<qint64, qint64> rows; // song, quality
     std::map<qint64, std::string> songs;
+    std::map<qint64, QString> fileNames;
     bool refuses = false;
 };
 
@@ -59,6 +60,7 @@ public:
         if (library_.refuses || !file.open(QIODevice::ReadOnly))
             return false;
         library_.songs[song->songId] = file.readAll().toStdString();
+        library_.fileNames[song->songId] = QFileInfo(path).fileName();
         return true;
     }
     Qualities unfinished() override {
@@ -209,17 +211,34 @@ TEST_F(DownloadsTest, AFailureStaysOneUntilItIsTriedAgain) {
 }
 
 TEST_F(DownloadsTest, TwoSongsMayBeOneFile) {
-    for (const int id : {1001, 1002})
+    for (const QJsonValue& name : {QJsonValue(), QJsonValue("")}) // an answer needs no more than the address
         service().gateway().answerNext(
             "wexo.nimbara.music.songservice.downloadsong",
             service::GatewayAnswer::success(QJsonObject{
-                {"songId", id},
-                {"songName", "one"},
+                {"songName", name},
                 {"downloadPath", QString::fromStdString(service().baseUrl()) + "/audio/1001-high.mp3"}}));
     add({1001, 1002});
     EXPECT_TRUE(waitFor({}));
     EXPECT_TRUE(library.songs[1001] == song(1001));
     EXPECT_TRUE(library.songs[1002] == song(1001));
+    EXPECT_EQ(library.fileNames[1001], u"七号渡口放映队-积水里的鞋.mp3"_s);
+    EXPECT_EQ(library.fileNames[1002], u"七号渡口放映队-伞骨第七根.mp3"_s);
+}
+
+TEST_F(DownloadsTest, AfterARestartTheNamesMayComeLast) {
+    manager.reset();
+    library.rows = {{1001, LQQualityHigh}};
+    service().setFault("/gw/wexo.nimbara.music.songservice.getsongs",
+                       {.delay = std::chrono::milliseconds(300)});
+    service().setFault("/audio", {.bytesPerSecond = 2'000'000});
+    service().gateway().answerNext(
+        "wexo.nimbara.music.songservice.downloadsong",
+        service::GatewayAnswer::success(QJsonObject{
+            {"fileFormat", "mpga"},
+            {"downloadPath", QString::fromStdString(service().baseUrl()) + "/audio/1001-high.mp3"}}));
+    start();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return library.songs.contains(1001); }, 20'000));
+    EXPECT_EQ(library.fileNames[1001], u"七号渡口放映队-积水里的鞋.mpga"_s);
 }
 
 TEST_F(DownloadsTest, AnAddressThatExpiredInAPauseIsRenewed) {
