@@ -82,8 +82,9 @@ void LQRadioPlaylist::appendSongsWithCompletion(std::function<void(bool)> comple
         if (!self || self->clears_ != clears)
             return;
         const QVariantMap answer = data.toMap();
+        const QVariant list = answer.value(u"list"_s);
         LQSongs songs;
-        for (const QVariant& record : answer.value(u"list"_s, answer.value(u"songs"_s)).toList()) {
+        for (const QVariant& record : (list.isNull() ? answer.value(u"songs"_s) : list).toList()) {
             const auto song = std::make_shared<LQRemoteSong>(record.toMap());
             if (!self->isStillToCome(song->songId))
                 songs << song;

@@ -119,17 +119,20 @@ TEST_F(RadioTest, WhatPlaysGoesOnWhenThereIsNoAnswer) {
 }
 
 TEST_F(RadioTest, PlaysSongsLikeTheOneThatPlays) {
+    const std::string similarSongs = "wexo.nimbara.recommend.songservice.getroamingsongs";
     player.playWithSongIds({"1001"}, "mainlist");
     playing();
-    gateway_.answerNext("wexo.nimbara.recommend.songservice.getroamingsongs",
-                        service::GatewayAnswer::success());
+    gateway_.answerNext(similarSongs, service::GatewayAnswer::success());
     player.radioSimilarSongs(1002);
     ASSERT_TRUE(QTest::qWaitFor([] { return toast() == "没有找到相似歌曲"; }));
     EXPECT_EQ(list().identifier(), "mainlist");
 
+    gateway_.answerNext(similarSongs,
+                        service::GatewayAnswer::success(QJsonObject{
+                            {"list", QJsonValue()}, {"songs", QJsonArray{QJsonObject{{"songId", 1003}}}}}));
     player.radioSimilarSongs(1001);
     ASSERT_TRUE(QTest::qWaitFor([&] { return list().identifier() == "similarRadio"; }));
-    EXPECT_GT(list().numberOfItems(), 1);
+    EXPECT_EQ(list().numberOfItems(), 2);
     EXPECT_EQ(toast(), "下一首开始播放相似歌曲");
     QTest::qWait(100);
     EXPECT_TRUE(opened().isEmpty());
