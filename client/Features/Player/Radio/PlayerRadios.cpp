@@ -49,7 +49,7 @@ void LQPlayerService::radioArtist(qint64 artistId) {
 }
 
 void LQPlayerService::radioSimilarSongs(qint64 songId) {
-    const auto search = LQProgressHUD::hudWithImage({}, u"正在寻找相似电台"_s);
+    const auto search = LQProgressHUD::hudWithImage(u"similar-searching"_s, u"正在寻找相似电台"_s);
     search->showAnimated(true);
     const auto list = std::make_shared<LQSimilarRadioPlaylist>(
         u"similarRadio"_s,

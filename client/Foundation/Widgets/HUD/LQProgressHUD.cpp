@@ -8,6 +8,7 @@
 #include "platform/SerialQueue.h"
 
 #include <QApplication>
+#include <QBasicTimer>
 #include <QPainter>
 #include <QSvgRenderer>
 #include <QTimer>
@@ -16,10 +17,12 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+// Moves only while it can be seen.
 class AnimatedPicture : public QWidget {
 public:
-    explicit AnimatedPicture(const QString& name) : picture_(u":/icons/%1.svg"_s.arg(name)) {
-        connect(&picture_, &QSvgRenderer::repaintNeeded, this, qOverload<>(&QWidget::update));
+    explicit AnimatedPicture(const QString& name) {
+        picture_.setFramesPerSecond(0); // it would never rest
+        picture_.load(u":/icons/%1.svg"_s.arg(name));
     }
     QSize sizeHint() const override { return picture_.defaultSize() / 4; }
 
@@ -29,9 +32,13 @@ protected:
         painter.setRenderHint(QPainter::Antialiasing);
         picture_.render(&painter, rect());
     }
+    void showEvent(QShowEvent*) override { frames_.start(33, this); }
+    void hideEvent(QHideEvent*) override { frames_.stop(); }
+    void timerEvent(QTimerEvent*) override { update(); }
 
 private:
     QSvgRenderer picture_;
+    QBasicTimer frames_;
 };
 
 class HUDView : public LQBlurView {

@@ -392,6 +392,18 @@ TEST_F(WindowTest, AnOpenProgressPanelIsSeenBeforeItGoes) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return hud.isNull(); }));
 }
 
+TEST_F(WindowTest, AProgressPanelsPictureMoves) {
+    const auto hud = LQProgressHUD::hudWithImage("similar-searching", "正在寻找");
+    hud->showAnimated(false);
+    const auto widgets = QApplication::allWidgets();
+    const auto panel = std::ranges::find(widgets, "正在寻找", &QWidget::accessibleName);
+    ASSERT_NE(panel, widgets.end());
+    const auto picture = [&] { return (*panel)->grab().toImage(); };
+    const QImage first = picture();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return picture() != first; }));
+    hud->dismissAnimated(false);
+}
+
 TEST_F(WindowTest, ControlsFollowTheirHref) {
     QStringList heard;
     QObject observer;

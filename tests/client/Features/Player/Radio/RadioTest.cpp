@@ -1,5 +1,6 @@
 #include "../Service/PlayerFixture.h"
 #include "Player/Radio/LQRadioPlaylist.h"
+#include "Widgets/HUD/LQSpinner.h"
 
 #include <QJsonArray>
 
@@ -131,6 +132,8 @@ TEST_F(RadioTest, PlaysSongsLikeTheOneThatPlays) {
                         service::GatewayAnswer::success(QJsonObject{
                             {"list", QJsonValue()}, {"songs", QJsonArray{QJsonObject{{"songId", 1003}}}}}));
     player.radioSimilarSongs(1001);
+    for (const QWidget* const widget : QApplication::allWidgets())
+        EXPECT_FALSE(qobject_cast<const LQSpinner*>(widget)) << "the search has a picture of its own";
     ASSERT_TRUE(QTest::qWaitFor([&] { return list().identifier() == "similarRadio"; }));
     EXPECT_EQ(list().numberOfItems(), 2);
     EXPECT_EQ(toast(), "下一首开始播放相似歌曲");
