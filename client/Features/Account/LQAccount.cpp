@@ -1,10 +1,10 @@
 #include "LQAccount.h"
 
 #include "Account/Profile/LQProfileBriefVC.h"
-#include "Account/SignIn/LQLoginRepo.h"
 #include "Account/SignIn/LQLoginVC.h"
 #include "Account/SignIn/LQMobileBindingVC.h"
 #include "Base/Core/LQLogFactory.h"
+#include "Base/Utils/LQStringUtils.h"
 #include "Gateway/Call/GatewayErrors.h"
 #include "Gateway/LQHTTPManager.h"
 #include "Statistics/LQStatistics.h"
@@ -347,7 +347,8 @@ void LQAccount::autoLogin() {
 void LQAccount::authorizeUser(const QString& account, const QString& password, Success success,
                               Failure failure) {
     gateway().GET(
-        userService + "login"_L1, {{u"account"_s, account}, {u"password"_s, LQPasswordDigest(password)}},
+        userService + "login"_L1,
+        {{u"account"_s, account}, {u"password"_s, LQStringUtils::MD5Value(password)}},
         [success = std::move(success), failure](const QVariant& data) {
             loginWithToken(LQHTTPAuthToken::fromAnswer(data.toMap()), success, failure);
         },

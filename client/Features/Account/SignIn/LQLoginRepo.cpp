@@ -1,9 +1,8 @@
 #include "LQLoginRepo.h"
 
+#include "Base/Utils/LQStringUtils.h"
 #include "Gateway/LQHTTPManager.h"
 #include "platform/UserDefaults.h"
-
-#include <QCryptographicHash>
 
 using namespace Qt::StringLiterals;
 
@@ -93,7 +92,7 @@ void LQLoginRepo::registerMobile(const QString& mobile, const QString& country, 
     ask<LQHTTPAuthToken>(userService + "register"_L1,
                          {{u"account"_s, mobile},
                           {u"countryCode"_s, country},
-                          {u"password"_s, LQPasswordDigest(password)},
+                          {u"password"_s, LQStringUtils::MD5Value(password)},
                           {u"validateCode"_s, code},
                           {u"invalidCode"_s, true}},
                          LQHTTPAuthToken::fromAnswer, std::move(completion));
@@ -141,8 +140,4 @@ LQLoginRepo::Mobile LQLoginRepo::lastLoginedMobile() {
 void LQLoginRepo::saveLastLoginedMobile(const Mobile& mobile) {
     platform::UserDefaults::standard().setValue(mobileKey, mobile.number);
     platform::UserDefaults::standard().setValue(countryKey, mobile.country);
-}
-
-QString LQPasswordDigest(const QString& password) {
-    return QString::fromLatin1(QCryptographicHash::hash(password.toUtf8(), QCryptographicHash::Md5).toHex());
 }

@@ -63,6 +63,3 @@ private:
     QVariantList countryCodes_;
     std::shared_ptr<int> alive_ = std::make_shared<int>();
 };
-
-// The form that passwords travel in.
-QString LQPasswordDigest(const QString& password);

@@ -68,9 +68,12 @@ TEST_F(Account, SignsInWithAPasswordThatNobodyElseLearns) {
     LQLogFactory::sharedInstance().setSystemLogger(log);
     LQLogFactory::sharedInstance().setSystemLogLevel(LQLogDebug);
 
-    EXPECT_EQ(signIn(plainUser, "secret"), "账号或密码错误");
-    EXPECT_EQ(gateway_.calls("wexo." + userService + "login").at(0).model["password"],
-              "5ebe2294ecd0e0f08eab7690d2a6ee69");
+    // As every client of the service does: of "中文" only the first two bytes.
+    for (const auto& [password, digest] : {std::pair("中文", "ae3c8c42dde85f557dea5c4b9e07663e"),
+                                           {"secret", "5ebe2294ecd0e0f08eab7690d2a6ee69"}}) {
+        EXPECT_EQ(signIn(plainUser, password), "账号或密码错误");
+        EXPECT_EQ(gateway_.calls("wexo." + userService + "login").back().model["password"], digest);
+    }
     EXPECT_FALSE(LQAccount::authorized());
     EXPECT_EQ(signIn(plainUser), "");
     EXPECT_EQ(LQUser::currentUser().nickname(), "渡口的猫");
