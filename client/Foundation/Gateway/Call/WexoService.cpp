@@ -168,9 +168,10 @@ void WexoService::start(const std::shared_ptr<WexoExtRequest>& request, std::chr
             deliver(request, WexoExtResponse::from({.failure = HttpOutcome::Failure::Network}));
         return;
     }
+    const int sequence = gatewaywire::nextSequence();
     gatewaywire::Sending sending;
-    sending.now = now();
-    sending.traceId = gatewaywire::traceId(configuration_.zkdid(), sending.now, gatewaywire::nextSequence(),
+    sending.now = now() + sequence % 1000 / 1e6; // calls of one millisecond have a time each
+    sending.traceId = gatewaywire::traceId(configuration_.zkdid(), sending.now, sequence,
                                            QCoreApplication::applicationPid());
     sending.resent = request->resent_;
     request->sid_ = account_.sid();

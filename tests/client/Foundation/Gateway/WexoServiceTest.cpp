@@ -92,6 +92,21 @@ TEST_F(WexoServiceTest, CallsGrowOldOnlyOnTheirWay) {
     EXPECT_EQ(code_, "");
 }
 
+TEST_F(WexoServiceTest, NoCallCanBeAnsweredFromAnothersCache) {
+    gateway_.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
+    constexpr int calls = 100;
+    for (int i = 0; i < calls; ++i) {
+        const auto call = std::make_shared<WexoExtRequest>("a.b", "1.0");
+        call->succeeded = request_->succeeded;
+        WexoService::getInstance().send(call);
+    }
+    ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks_ == calls; }));
+    std::set<std::string> addresses;
+    for (const auto& request : service_.requests("/gw/a.b"))
+        addresses.insert(request.target);
+    EXPECT_EQ(addresses.size(), calls);
+}
+
 TEST_F(WexoServiceTest, ASilentServiceIsWaitedForOnce) {
     const auto end = std::make_shared<std::counting_semaphore<>>(0);
     gateway_.setHandler("slow", [end](const GatewayCall&) {
