@@ -353,6 +353,7 @@ TEST_F(SignIn, BindsOnlyANumberOfNobodyElse) {
     const auto sent = gateway_.calls("wexo.nimbara.user.facade.pelorauserservice.sendsmscode");
     ASSERT_EQ(sent.size(), 1);
     EXPECT_EQ(sent[0].model["account"], "13911113333");
+    EXPECT_EQ(sent[0].model["checkExist"], 0);
     type(*page, {"13911113333", "000000"});
     button(*page, "绑定")->click();
     EXPECT_TRUE(waitForProblem(*page, "1验证码错误"));

@@ -9,6 +9,7 @@
 #include "Gateway/Configuration/VNSDKPersistentStorage.h"
 #include "Gateway/Configuration/VNSDKUnitManager.h"
 #include "Gateway/Login/LoginAdapter.h"
+#include "Gateway/Signing/UrlSign.h"
 
 #include <QTemporaryDir>
 #include <QUrlQuery>
@@ -49,6 +50,9 @@ TEST_F(GatewayWire, FillsTheHeaders) {
     configuration.setDeviceID("device");
     defaults.setValue("cc_av.20000001.4", "5");
     const HttpRequest sent = compose(1000.5);
+    const QByteArray signedText = configuration.zkdid().toUtf8() +
+                                  "&&&20000001&99914b932bd37a50b983c5e7c90ae93b&1091&a.b.c&1.0&&&device"
+                                  "&30.250000&120.500000&11";
 
     EXPECT_EQ(QUrlQuery(sent.url).queryItemValue("rnd"), "4c31c8a7485d04afbf9495441ac34721");
     const std::pair<QByteArray, QByteArray> expected[] = {
@@ -61,10 +65,12 @@ TEST_F(GatewayWire, FillsTheHeaders) {
         {"x-c-traceid", "trace"},
         {"x-sid", ""},
         {"Content-Type", "application/x-www-form-urlencoded; charset=utf-8"},
+        {"x-sign",
+         UrlSign(SigningSecrets::builtIn(), "20000001", UrlSignMode::Composite, signedText, signedText.size())
+             .text},
     };
     for (const auto& [name, value] : expected)
         EXPECT_EQ(sent.headers.value(name), value) << name.toStdString();
-    EXPECT_EQ(sent.headers.value("x-sign").size(), 50);
 
     configuration.setAppKey("other");
     EXPECT_EQ(configuration.deviceID(), "") << "it was given to another app key";
