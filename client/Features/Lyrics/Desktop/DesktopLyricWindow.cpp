@@ -100,11 +100,11 @@ void DesktopLyricWindow::placeWithinReach(const QRectF& frame) {
 }
 
 void DesktopLyricWindow::appear(const QWidget* mainWindow) {
-    postHidden(false);
     placeWithinReach(frameToAppearIn(mainWindow));
     show();
     platform::detachFromApplication(this);
     raise();
+    postHidden(false); // to those who ask whether it is
 }
 
 void DesktopLyricWindow::applySettings() {

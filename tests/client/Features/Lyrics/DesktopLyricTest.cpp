@@ -87,8 +87,10 @@ TEST_F(DesktopLyricTest, ComesAndGoesAndRemembersItsPlace) {
     QList<bool> hidden;
     QList<int> fontSizes;
     auto& center = platform::NotificationCenter::defaultCenter();
-    center.addObserver(&observer, kLQLyricToggleNotification,
-                       [&](const auto& notification) { hidden << notification.userInfo["hidden"].toBool(); });
+    center.addObserver(&observer, kLQLyricToggleNotification, [&](const auto& notification) {
+        hidden << notification.userInfo["hidden"].toBool();
+        EXPECT_EQ(LQLyric::desktopLyricHidden(), hidden.last());
+    });
     center.addObserver(&observer, LQLyricDesktopWindowDidResizeNotification, [&](const auto& notification) {
         fontSizes << notification.userInfo["fontSize"].toInt();
     });
