@@ -7,6 +7,7 @@
 #include "platform/SingleInstance.h"
 #include "platform/ThreadMemory.h"
 #include "platform/WebEngine.h"
+#include "platform/WindowSystem.h"
 
 #include "tonvale/KWMediaPlayerProxy.h"
 
@@ -55,9 +56,7 @@ Arguments parse(QStringList texts) {
 
 int main(int argc, char** argv) {
     platform::shareMemoryAmongThreads();
-    // Tool windows are placed beside their parent, which Wayland refuses.
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM") && qEnvironmentVariableIsSet("DISPLAY"))
-        qputenv("QT_QPA_PLATFORM", "xcb");
+    platform::chooseWindowSystem();
     platform::chooseDrawing();
     platform::WebEngine::prepare();
     QApplication application(argc, argv);

@@ -5,6 +5,7 @@
 #include "platform/SingleInstance.h"
 #include "platform/SystemAppearance.h"
 #include "platform/UserDefaults.h"
+#include "platform/WindowSystem.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -72,6 +73,27 @@ TEST(Desktop, FollowsTheColourSchemeOfThePortal) {
     EXPECT_TRUE(appearance.isDark());
     appearance.setOverride({});
     EXPECT_FALSE(appearance.isDark());
+}
+
+TEST(Desktop, TakesTheInputMethodAlongToX11) {
+    struct Case {
+        const char *platform, *ofX11, *ofQt, *expected;
+    };
+    const char* const names[] = {"QT_QPA_PLATFORM", "XMODIFIERS", "QT_IM_MODULE"};
+    const QByteArray before[] = {qgetenv(names[0]), qgetenv(names[1]), qgetenv(names[2])};
+    for (const auto& [platform, ofX11, ofQt, expected] :
+         {Case{"", "@im=fcitx", "", "fcitx"}, Case{"", "@x=1@im=ibus@y=2", "", "ibus"},
+          Case{"", "@im=fcitx", "ibus", "ibus"}, Case{"", "@im=none", "", ""}, Case{"", "@im=", "", ""},
+          Case{"", "", "", ""}, Case{"wayland", "@im=fcitx", "", ""}}) {
+        const char* const values[] = {platform, ofX11, ofQt};
+        for (int i = 0; i < 3; ++i)
+            *values[i] ? qputenv(names[i], values[i]) : qunsetenv(names[i]);
+        chooseWindowSystem();
+        EXPECT_EQ(qgetenv("QT_IM_MODULE"), expected) << ofX11 << " " << ofQt;
+        EXPECT_EQ(qgetenv("QT_QPA_PLATFORM"), *platform ? platform : "xcb");
+    }
+    for (int i = 0; i < 3; ++i)
+        before[i].isNull() ? qunsetenv(names[i]) : qputenv(names[i], before[i]);
 }
 
 TEST(Desktop, ASignalEndsTheApplicationWhateverItsWindowsSay) {
