@@ -24,6 +24,12 @@ public:
     }
     Caret* const caret;
 
+    // Qt's caret has no width here, and would be no place for an input method to show its words at.
+    QVariant inputMethodQuery(Qt::InputMethodQuery query) const override {
+        const QVariant answer = QTextEdit::inputMethodQuery(query);
+        return query == Qt::ImCursorRectangle ? answer.toRectF().adjusted(0, 0, 1, 0) : answer;
+    }
+
 protected:
     void paintEvent(QPaintEvent* event) override {
         QTextEdit::paintEvent(event);

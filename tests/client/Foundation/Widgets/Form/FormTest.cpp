@@ -9,6 +9,7 @@
 #include "Widgets/Style/LQAppearance.h"
 
 #include <QAccessible>
+#include <QInputMethod>
 #include <QTest>
 #include <gmock/gmock.h>
 
@@ -156,6 +157,18 @@ TEST_F(FormTest, stopsASubmitAtTheOwnersOwnRule) {
     button_->setEnabled(false); // while the owner is busy
     text->setText("1234");
     EXPECT_FALSE(button_->isEnabled());
+}
+
+TEST_F(FormTest, tellsInputMethodsWhereItsCaretIs) {
+    auto* const box = new LQTextView(row_);
+    row_->resize(300, 200);
+    show();
+    box->setFocus();
+    const auto caret = [] { return QGuiApplication::inputMethod()->cursorRectangle(); };
+    const QRectF first = caret();
+    EXPECT_TRUE(first.isValid()) << "Qt takes a place without a width for none";
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    EXPECT_GT(caret().top(), first.top());
 }
 
 TEST_F(FormTest, keepsTypedTextWhenTheStyleChanges) {
