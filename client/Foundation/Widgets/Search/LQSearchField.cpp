@@ -37,6 +37,11 @@ private:
     LQSearchField* field_;
 };
 
+// Some input methods hand over their letters when they are reset, as if chosen.
+class LettersStop : public QObject {
+    bool eventFilter(QObject*, QEvent* event) override { return event->type() == QEvent::InputMethod; }
+};
+
 LQSearchField::LQSearchField(QWidget* parent) : LineEdit(parent), clearButton_(new LQButton(this)) {
     const auto style = LQStyle::currentStyle();
     magnifier_ = LQImageUtils::imageWithTintColor(LQImageUtils::imageNamed(u"common-search-inner"_s),
@@ -75,7 +80,19 @@ void LQSearchField::setSearchDelegate(const QObject* owner, LQSearchFieldDelegat
     delegate_.set(owner, std::move(functions));
 }
 
+// Qt would leave what is being composed beside the new text.
+void LQSearchField::endComposing() {
+    if (hasFocus()) {
+        LettersStop stop;
+        installEventFilter(&stop);
+        QGuiApplication::inputMethod()->reset();
+    }
+    QInputMethodEvent nothing;
+    inputMethodEvent(&nothing);
+}
+
 void LQSearchField::setText(const QString& text) {
+    endComposing();
     acceptedText_ = text;
     LineEdit::setText(text);
 }

@@ -43,7 +43,7 @@ public:
 
     void setSearchDelegate(const QObject* owner, LQSearchFieldDelegate functions);
 
-    // Hides QLineEdit's, which would ask the delegate.
+    // Hides QLineEdit's, which would ask the delegate. What is being composed is dropped.
     void setText(const QString& text);
 
     QImage searchMaganifyingImage() const { return magnifier_; }
@@ -75,6 +75,7 @@ protected:
 private:
     friend class TypingGuard;
     bool mayChangeTo(const QString& text) const;
+    void endComposing();
     void clearByUser();
     bool isMagnifier(const QPointF& point) const;
 

@@ -92,6 +92,19 @@ TEST_F(SearchFieldTest, asksBeforeTypedTextChangesAndBeforeKeysWork) {
     EXPECT_EQ(calls_.last(), "end");
 }
 
+TEST_F(SearchFieldTest, dropsWhatIsBeingComposedWhenItGetsAText) {
+    field_.setFocus();
+    field_.setText("chosen");
+    const QImage alone = field_.grab().toImage();
+    field_.setText("");
+    calls_.clear();
+    QInputMethodEvent composing("ni hao", {});
+    QApplication::sendEvent(&field_, &composing);
+    field_.setText("chosen");
+    EXPECT_EQ(field_.grab().toImage(), alone);
+    EXPECT_EQ(calls_, QStringList());
+}
+
 TEST_F(SearchFieldTest, keepsTheKeyboardWhileItsOwnerRefusesToEndEditing) {
     bool mayEnd = false;
     delegate_.shouldEndEditing = [&] { return mayEnd; };
