@@ -163,7 +163,7 @@ bool LQSearch::returnPressed() {
 
 void LQSearch::searchFromField(const QString& text, const QString& control) {
     LQStatistics::markNextPageShowFromControl(control, page);
-    const QString query = text.trimmed();
+    const QString query = text.simplified(); // a pasted line may end in several blanks
     if (query.isEmpty())
         return;
     hasSearched_ = true;

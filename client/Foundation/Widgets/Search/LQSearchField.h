@@ -45,6 +45,8 @@ public:
 
     // Hides QLineEdit's, which would ask the delegate. What is being composed is dropped.
     void setText(const QString& text);
+    // As it is shown: in one line, when several were pasted.
+    QString text() const { return displayText(); }
 
     QImage searchMaganifyingImage() const { return magnifier_; }
     void setSearchMaganifyingImage(const QImage& image);

@@ -11,6 +11,7 @@
 #include "platform/UserDefaults.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QTest>
 #include <QVBoxLayout>
 #include <gmock/gmock.h>
@@ -265,6 +266,15 @@ TEST_F(SearchTest, TheFieldLeadsThroughItsSuggestions) {
     EXPECT_EQ(opened.back(), SearchQuery::resultsPage(u"夜 x"_s));
     EXPECT_EQ(LQSearchRepo().histories().value(0), u"夜 x"_s); // stored: the client may end now
     EXPECT_FALSE(shown());
+
+    QApplication::clipboard()->setText(u"夜\r\nx\n"_s);
+    field->selectAll();
+    field->paste();
+    EXPECT_EQ(field->text(), u"夜  x "_s); // what suggestions are for
+    QTest::keyClick(field, Qt::Key_Return);
+    EXPECT_EQ(opened.back(), SearchQuery::resultsPage(u"夜 x"_s));
+    EXPECT_EQ(LQSearchRepo().histories(), QStringList({u"夜 x"_s, u"夜"_s}));
+    EXPECT_EQ(field->text(), u"夜 x"_s);
 
     QLineEdit other(&window);
     other.show();
