@@ -1,5 +1,6 @@
 #include "ShortcutsPortal.h"
 
+#include <QCoreApplication>
 #include <QDBusArgument>
 #include <QDBusConnection>
 #include <QDBusMessage>
@@ -7,6 +8,7 @@
 #include <QDBusObjectPath>
 #include <QDBusPendingCall>
 #include <QKeySequence>
+#include <QSet>
 #include <QTimer>
 #include <QVariantMap>
 
@@ -42,7 +44,13 @@ const QString service = u"org.freedesktop.portal.Desktop"_s;
 const QString portalPath = u"/org/freedesktop/portal/desktop"_s;
 const QString shortcutsInterface = u"org.freedesktop.portal.GlobalShortcuts"_s;
 
+const QString sessionName = u"Pelora"_s, beginning = u"beginning"_s, listing = u"listing"_s;
+
 constexpr int mostPatience = 1000; // ms, for a portal that has to be started first
+
+// ms, after which a key counts as let go: GNOME doesn't tell when Ctrl or Super is let go first.
+// A held key is told again and again, on Plasma from 600 ms on, or 680 on a busy machine.
+constexpr int longestSilence = 800;
 
 // "CTRL+LOGO+Right", with the key's name as keyboards have it.
 QString triggerOf(QKeyCombination keys) {
@@ -73,8 +81,9 @@ QString triggerOf(QKeyCombination keys) {
     return text + names.value(keys.key(), name.size() == 1 ? name.toLower() : name);
 }
 
-// One session for all keys. The portal takes a session's keys only once, so each
-// change of them begins a new session, when the changes of this moment are over.
+// One session for all keys. The portal takes a session's keys only once, so each change of them
+// begins a new one. Plasma keeps the keys under the session's name: that is always the same, and
+// the next session has to wait until the last has ended.
 class Portal : public QObject {
     Q_OBJECT
 public:
@@ -83,14 +92,9 @@ public:
         std::function<void()> released;
     };
 
-    static std::shared_ptr<Portal> shared() {
-        static std::weak_ptr<Portal> last;
-        auto portal = last.lock();
-        if (!portal) {
-            portal = std::make_shared<Portal>();
-            last = portal;
-        }
-        return portal;
+    static Portal& shared() {
+        static auto* const portal = new Portal(qApp);
+        return *portal;
     }
 
     static bool isThere() {
@@ -101,15 +105,24 @@ public:
                QDBusMessage::ReplyMessage;
     }
 
-    Portal() {
+    explicit Portal(QObject* parent) : QObject(parent) {
         qDBusRegisterMetaType<PortalShortcut>();
         qDBusRegisterMetaType<QList<PortalShortcut>>();
+        bus_.connect(service, portalPath, shortcutsInterface, u"Activated"_s, this,
+                     SLOT(activated(QDBusMessage)));
         bus_.connect(service, portalPath, shortcutsInterface, u"Deactivated"_s, this,
                      SLOT(deactivated(QDBusMessage)));
-        changed_.setSingleShot(true);
-        connect(&changed_, &QTimer::timeout, this, &Portal::beginSession);
+        // Answers come as signals of objects whose paths are known beforehand.
+        const QString request = u"org.freedesktop.portal.Request"_s;
+        bus_.connect(service, ownPath("request"_L1, beginning), request, u"Response"_s, this,
+                     SLOT(sessionBegun(uint)));
+        bus_.connect(service, ownPath("request"_L1, listing), request, u"Response"_s, this,
+                     SLOT(keysListed(uint, QVariantMap)));
+        silence_.setSingleShot(true);
+        silence_.setTimerType(Qt::PreciseTimer);
+        silence_.setInterval(longestSilence);
+        connect(&silence_, &QTimer::timeout, this, &Portal::release);
     }
-    ~Portal() override { endSession(); }
 
     const Key* add(Key key) {
         const bool isTaken =
@@ -117,88 +130,134 @@ public:
         if (isTaken)
             return nullptr;
         keys_.push_back(std::make_unique<Key>(std::move(key)));
-        changed_.start();
+        change();
         return keys_.back().get();
     }
 
     void remove(const Key* key) {
         std::erase_if(keys_, [&](const auto& one) { return one.get() == key; });
-        changed_.start();
+        change();
     }
 
 private slots:
-    void sessionBegun(uint response, const QVariantMap& results) {
+    void beginSession() {
+        isChanged_ = false;
+        if (keys_.empty())
+            return finish();
+        auto call = callOf(u"CreateSession"_s);
+        call << QVariantMap{{u"handle_token"_s, beginning},
+                            {u"session_handle_token"_s, sessionName},
+                            {u"shortcuts"_s, QVariant::fromValue(shortcuts())}}; // Plasma 5 takes them here
+        bus_.callWithCallback(call, this, nullptr, SLOT(finish()));
+    }
+
+    void sessionBegun(uint response) {
         if (response != 0)
+            return finish();
+        auto call = callOf(u"ListShortcuts"_s);
+        call << QVariant::fromValue(QDBusObjectPath(session_)) << QVariantMap{{u"handle_token"_s, listing}};
+        bus_.callWithCallback(call, this, nullptr, SLOT(finish()));
+    }
+
+    // Plasma opens its settings whenever keys are bound, also those that it has already.
+    void keysListed(uint /*response*/, const QVariantMap& results) {
+        QSet<QString> known, wanted;
+        for (const auto& shortcut : qdbus_cast<QList<PortalShortcut>>(results[u"shortcuts"_s]))
+            known << shortcut.id;
+        for (const auto& key : keys_)
+            wanted << key->trigger;
+        if (!isChanged_ && known != wanted) {
+            auto call = callOf(u"BindShortcuts"_s);
+            call << QVariant::fromValue(QDBusObjectPath(session_)) << QVariant::fromValue(shortcuts())
+                 << QString() << QVariantMap();
+            bus_.asyncCall(call);
+        }
+        finish();
+    }
+
+    void finish() {
+        isBusy_ = false;
+        renewSession();
+    }
+
+    void activated(const QDBusMessage& message) {
+        const QString trigger = triggerIn(message);
+        if (trigger.isEmpty())
             return;
-        session_ = results[u"session_handle"_s].toString();
+        if (trigger != held_)
+            release();
+        held_ = trigger;
+        silence_.start();
+    }
+
+    void deactivated(const QDBusMessage& message) {
+        if (triggerIn(message) == held_)
+            release();
+    }
+
+private:
+    static QDBusMessage callOf(const QString& method) {
+        return QDBusMessage::createMethodCall(service, portalPath, shortcutsInterface, method);
+    }
+
+    QString ownPath(QLatin1StringView kind, const QString& name) const {
+        return portalPath + u'/' + kind + u'/' + bus_.baseService().mid(1).replace(u'.', u'_') + u'/' + name;
+    }
+
+    QList<PortalShortcut> shortcuts() const {
         QList<PortalShortcut> shortcuts;
         for (const auto& key : keys_)
             shortcuts << PortalShortcut{
                 key->trigger, {{u"description"_s, key->purpose}, {u"preferred_trigger"_s, key->trigger}}};
-        auto call =
-            QDBusMessage::createMethodCall(service, portalPath, shortcutsInterface, u"BindShortcuts"_s);
-        call << QVariant::fromValue(QDBusObjectPath(session_)) << QVariant::fromValue(shortcuts) << QString()
-             << QVariantMap();
-        bus_.asyncCall(call);
+        return shortcuts;
     }
 
-    void deactivated(const QDBusMessage& message) {
+    // Empty: the keys of another session, which some portals tell everybody about.
+    QString triggerIn(const QDBusMessage& message) const {
         const auto arguments = message.arguments();
-        if (arguments.size() < 2 || arguments[0].value<QDBusObjectPath>().path() != session_)
-            return;
-        const auto key = std::ranges::find_if(
-            keys_, [id = arguments[1].toString()](const auto& one) { return one->trigger == id; });
+        const bool isOwn = arguments.size() >= 2 && arguments[0].value<QDBusObjectPath>().path() == session_;
+        return isOwn ? arguments[1].toString() : QString();
+    }
+
+    void release() {
+        silence_.stop();
+        const QString trigger = std::exchange(held_, {});
+        const auto key = std::ranges::find(keys_, trigger, [](const auto& one) { return one->trigger; });
         if (key != keys_.end()) {
-            const auto alive = shared(); // a hot key may end itself
-            const auto released = (*key)->released;
+            const auto released = (*key)->released; // a hot key may end itself
             released();
         }
     }
 
-private:
-    void endSession() {
-        if (!session_.isEmpty())
-            bus_.asyncCall(QDBusMessage::createMethodCall(service, session_,
-                                                          u"org.freedesktop.portal.Session"_s, u"Close"_s));
-        session_.clear();
+    void change() {
+        isChanged_ = true;
+        // When the changes of this moment are over.
+        QMetaObject::invokeMethod(this, &Portal::renewSession, Qt::QueuedConnection);
     }
 
-    void beginSession() {
-        endSession();
-        if (keys_.empty())
+    void renewSession() {
+        if (!isChanged_ || std::exchange(isBusy_, true))
             return;
-        // The answer comes as a signal of an object whose path is known beforehand.
-        const QString token = u"pelora%1"_s.arg(++sessions_);
-        const QString request =
-            portalPath + "/request/"_L1 + bus_.baseService().mid(1).replace(u'.', u'_') + u'/' + token;
-        const QString interface = u"org.freedesktop.portal.Request"_s;
-        if (!request_.isEmpty())
-            bus_.disconnect(service, request_, interface, u"Response"_s, this,
-                            SLOT(sessionBegun(uint, QVariantMap)));
-        request_ = request;
-        bus_.connect(service, request_, interface, u"Response"_s, this,
-                     SLOT(sessionBegun(uint, QVariantMap)));
-        auto call =
-            QDBusMessage::createMethodCall(service, portalPath, shortcutsInterface, u"CreateSession"_s);
-        call << QVariantMap{{u"handle_token"_s, token}, {u"session_handle_token"_s, token}};
-        bus_.asyncCall(call);
+        const auto call = QDBusMessage::createMethodCall(service, session_,
+                                                         u"org.freedesktop.portal.Session"_s, u"Close"_s);
+        bus_.callWithCallback(call, this, SLOT(beginSession()), SLOT(beginSession())); // if there was one
     }
 
     QDBusConnection bus_ = QDBusConnection::sessionBus();
+    const QString session_ = ownPath("session"_L1, sessionName);
     std::vector<std::unique_ptr<Key>> keys_;
-    QTimer changed_;
-    QString session_, request_;
-    int sessions_ = 0;
+    bool isChanged_ = false, isBusy_ = false;
+    QString held_;
+    QTimer silence_;
 };
 
 class AskedKey : public GlobalHotKey {
 public:
-    AskedKey(std::shared_ptr<Portal> portal, const Portal::Key* key)
-        : portal_(std::move(portal)), key_(key) {}
-    ~AskedKey() override { portal_->remove(key_); }
+    AskedKey(Portal& portal, const Portal::Key* key) : portal_(portal), key_(key) {}
+    ~AskedKey() override { portal_.remove(key_); }
 
 private:
-    const std::shared_ptr<Portal> portal_;
+    Portal& portal_;
     const Portal::Key* const key_;
 };
 
@@ -209,9 +268,9 @@ std::unique_ptr<GlobalHotKey> askForGlobalHotKey(QKeyCombination keys, const QSt
     static const bool isThere = Portal::isThere();
     if (!isThere)
         return nullptr;
-    auto portal = Portal::shared();
-    const auto* const key = portal->add({triggerOf(keys), purpose, std::move(released)});
-    return key ? std::make_unique<AskedKey>(std::move(portal), key) : nullptr;
+    auto& portal = Portal::shared();
+    const auto* const key = portal.add({triggerOf(keys), purpose, std::move(released)});
+    return key ? std::make_unique<AskedKey>(portal, key) : nullptr;
 }
 
 } // namespace platform

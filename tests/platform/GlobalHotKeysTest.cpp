@@ -6,6 +6,7 @@
 #include <QDBusObjectPath>
 #include <QTest>
 #include <QThread>
+#include <QTimer>
 #include <QVariantMap>
 
 #include <cstdlib>
@@ -87,68 +88,116 @@ private:
     xcb_window_t window_;
 };
 
-// What a Wayland desktop offers instead. Answers while the test waits, on a thread of its own.
+class ShortcutsSession : public QObject {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.freedesktop.portal.Session")
+public slots:
+    void Close(const QDBusMessage& call) {
+        call.setDelayedReply(true);
+        QTimer::singleShot(100, this, [call] {
+            QDBusConnection bus("portal");
+            bus.unregisterObject(call.path());
+            bus.send(call.createReply());
+        });
+    }
+};
+
+// What a Wayland desktop offers instead: it keeps the keys under the session's name.
+// Takes its time, as real ones do, on a thread of its own.
 class ShortcutsPortal : public QObject {
     Q_OBJECT
     Q_CLASSINFO("D-Bus Interface", "org.freedesktop.portal.GlobalShortcuts")
     Q_PROPERTY(uint version MEMBER version_ CONSTANT)
 public:
-    ShortcutsPortal() {
+    // Some desktops take the keys with the session, others when they are bound, and show their settings.
+    explicit ShortcutsPortal(bool takesKeysAtOnce) : takesKeysAtOnce_(takesKeysAtOnce) {
         bus_.registerObject(path_, this,
                             QDBusConnection::ExportAllSlots | QDBusConnection::ExportAllProperties);
         bus_.registerService("org.freedesktop.portal.Desktop");
+        sessions_.moveToThread(&thread_);
         moveToThread(&thread_);
         thread_.start();
     }
     ~ShortcutsPortal() override {
-        bus_.unregisterObject(path_);
+        bus_.unregisterObject(path_, QDBusConnection::UnregisterTree);
         thread_.quit();
         thread_.wait();
     }
 
-    QStringList bound() {
+    // Of the session that there is now.
+    QStringList keys() {
         const std::lock_guard lock(mutex_);
-        return bound_;
-    }
-
-    void letGo(const QString& id) {
-        auto signal =
-            QDBusMessage::createSignal(path_, "org.freedesktop.portal.GlobalShortcuts", "Deactivated");
-        signal << QVariant::fromValue(QDBusObjectPath(session_)) << id << qulonglong(0) << QVariantMap();
-        bus_.send(signal);
-    }
-
-public slots:
-    QDBusObjectPath CreateSession(const QVariantMap& options) {
-        const QString sender = QDBusConnection::sessionBus().baseService().mid(1).replace('.', '_');
-        const QString token = options["handle_token"].toString();
-        const QString request = path_ + "/request/" + sender + '/' + token;
-        session_ = path_ + "/session/" + sender + '/' + token;
-        auto signal = QDBusMessage::createSignal(request, "org.freedesktop.portal.Request", "Response");
-        signal << 0u << QVariantMap{{"session_handle", session_}};
-        bus_.send(signal);
-        return QDBusObjectPath(request);
-    }
-    void BindShortcuts(const QDBusMessage& call) {
-        const std::lock_guard lock(mutex_);
-        bound_.clear();
-        const auto shortcuts = call.arguments()[1].value<QDBusArgument>();
+        QStringList keys;
+        if (!bus_.objectRegisteredAt(session_) || !keys_.contains(session_))
+            return keys;
+        const auto shortcuts = keys_[session_].value<QDBusArgument>();
         for (shortcuts.beginArray(); !shortcuts.atEnd();) {
             QString id;
             QVariantMap properties;
             shortcuts.beginStructure();
             shortcuts >> id >> properties;
             shortcuts.endStructure();
-            bound_ << id + ' ' + properties["description"].toString();
+            keys << id + ' ' + properties["description"].toString();
         }
+        return keys;
+    }
+
+    int timesBound() {
+        const std::lock_guard lock(mutex_);
+        return timesBound_;
+    }
+
+    void tell(const QString& what, const QString& id) {
+        auto signal = QDBusMessage::createSignal(path_, "org.freedesktop.portal.GlobalShortcuts", what);
+        signal << QVariant::fromValue(QDBusObjectPath(session_)) << id << qulonglong(0) << QVariantMap();
+        bus_.send(signal);
+    }
+
+public slots:
+    void CreateSession(const QVariantMap& options) {
+        QTimer::singleShot(50, this, [this, options] {
+            const std::lock_guard lock(mutex_);
+            session_ = ownPath("session", options["session_handle_token"]);
+            const bool isFree = bus_.registerObject(session_, &sessions_, QDBusConnection::ExportAllSlots);
+            if (takesKeysAtOnce_)
+                keys_[session_] = options["shortcuts"];
+            answer(options, isFree ? 0 : 2, {{"session_handle", session_}});
+        });
+    }
+    void ListShortcuts(const QDBusObjectPath& session, const QVariantMap& options) {
+        const std::lock_guard lock(mutex_);
+        QVariantMap results;
+        if (keys_.contains(session.path()))
+            results["shortcuts"] = keys_[session.path()];
+        answer(options, 0, results);
+    }
+    void BindShortcuts(const QDBusMessage& call) {
+        const std::lock_guard lock(mutex_);
+        ++timesBound_;
+        if (!takesKeysAtOnce_)
+            keys_[session_] = call.arguments()[1];
     }
 
 private:
+    QString ownPath(const QString& kind, const QVariant& name) const {
+        const QString sender = QDBusConnection::sessionBus().baseService().mid(1).replace('.', '_');
+        return path_ + '/' + kind + '/' + sender + '/' + name.toString();
+    }
+    void answer(const QVariantMap& options, uint response, const QVariantMap& results) {
+        auto signal = QDBusMessage::createSignal(ownPath("request", options["handle_token"]),
+                                                 "org.freedesktop.portal.Request", "Response");
+        signal << response << results;
+        bus_.send(signal);
+    }
+
     const QString path_ = "/org/freedesktop/portal/desktop";
     const uint version_ = 1;
-    QString session_;
+    const bool takesKeysAtOnce_;
+    ShortcutsSession sessions_;
     std::mutex mutex_;
-    QStringList bound_;
+    QString session_;
+    QVariantMap keys_; // by session, as they came
+    int timesBound_ = 0;
     QThread thread_;
     QDBusConnection bus_ = QDBusConnection::connectToBus(QDBusConnection::SessionBus, "portal");
 };
@@ -227,19 +276,46 @@ TEST(GlobalHotKeys, AreRefusedWhenTakenOrNotOnTheKeyboard) {
 }
 
 TEST(GlobalHotKeys, AreAskedForOnWayland) {
-    ShortcutsPortal portal;
-    qputenv("WAYLAND_DISPLAY", "wayland-0");
-    int next = 0;
-    const QKeyCombination right(Qt::ControlModifier | Qt::MetaModifier, Qt::Key_Right);
-    auto first = grabGlobalHotKey(right, "next", [&] { ++next; });
-    const auto second = grabGlobalHotKey(Qt::AltModifier | Qt::Key_L, "like", [] {});
-    qunsetenv("WAYLAND_DISPLAY");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return portal.bound().size() == 2; }));
-    EXPECT_EQ(portal.bound(), QStringList({"CTRL+LOGO+Right next", "ALT+l like"}));
-    portal.letGo("CTRL+LOGO+Right");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return next == 1; }));
-    first.reset();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return portal.bound().size() == 1; }));
+    const QString right = "CTRL+LOGO+Right", l = "ALT+l";
+    for (const bool takesKeysAtOnce : {true, false}) {
+        SCOPED_TRACE(takesKeysAtOnce);
+        ShortcutsPortal portal(takesKeysAtOnce);
+        int next = 0, like = 0;
+        const auto grab = [&] {
+            qputenv("WAYLAND_DISPLAY", "wayland-0");
+            std::pair keys{grabGlobalHotKey(Qt::ControlModifier | Qt::MetaModifier | Qt::Key_Right, "next",
+                                            [&] { ++next; }),
+                           grabGlobalHotKey(Qt::AltModifier | Qt::Key_L, "like", [&] { ++like; })};
+            qunsetenv("WAYLAND_DISPLAY");
+            return keys;
+        };
+        const QStringList both{right + " next", l + " like"};
+        {
+            const auto keys = grab();
+            EXPECT_TRUE(QTest::qWaitFor([&] { return portal.keys() == both; }));
+        }
+        EXPECT_TRUE(QTest::qWaitFor([&] { return portal.keys().isEmpty(); }));
+        {
+            const auto keys = grab();
+            QTest::qWait(20);
+        } // before the session has begun
+        QTest::qWait(100);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return portal.keys().isEmpty(); }));
+        auto [first, second] = grab(); // known by now
+        EXPECT_TRUE(QTest::qWaitFor([&] { return portal.keys() == both; }));
+
+        for (const auto* const what : {"Activated", "Activated", "Deactivated"}) // held, so it repeats
+            portal.tell(what, right);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return next == 1; }));
+        portal.tell("Activated", right); // not a word when it is let go
+        portal.tell("Activated", l);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return like == 1; }));
+        EXPECT_EQ(next, 2);
+
+        first.reset();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return portal.keys() == QStringList(l + " like"); }));
+        EXPECT_EQ(portal.timesBound(), takesKeysAtOnce ? 0 : 2);
+    }
 }
 
 #include "GlobalHotKeysTest.moc"
