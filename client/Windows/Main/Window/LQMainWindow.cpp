@@ -83,13 +83,16 @@ void LQMainWindow::showEvent(QShowEvent* event) {
 
 void LQMainWindow::hideEvent(QHideEvent* event) {
     QWidget::hideEvent(event);
-    // The desktop chooses a new place for a window that has asked for none.
     if (event->spontaneous())
         return;
-    if (fillsScreen())
-        placeBefore_ = placeBefore_.isValid() ? placeBefore_ : normalGeometry();
-    else
+    if (const auto states = windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen)) {
+        // The desktop takes the size at which it comes back for the one to go back to.
+        const QSignalBlocker staysInFullScreen(this);
+        setGeometry(normalGeometry()); // ends these states for Qt
+        setWindowState(states);
+    } else { // the desktop chooses a new place for a window that has asked for none
         windowHandle()->setPosition(windowHandle()->position());
+    }
 }
 
 void LQMainWindow::changeEvent(QEvent* event) {
@@ -104,9 +107,6 @@ void LQMainWindow::changeEvent(QEvent* event) {
     const bool before = static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowFullScreen;
     if (before != isFullScreen())
         emit(this->*(before ? &LQMainWindow::willExitFullScreen : &LQMainWindow::willEnterFullScreen))();
-    // The desktop has forgotten the size of a window that was closed while it filled the screen.
-    if (!fillsScreen() && !isMinimized() && placeBefore_.isValid())
-        setGeometry(std::exchange(placeBefore_, {}));
     resizeEvent(nullptr);
 }
 

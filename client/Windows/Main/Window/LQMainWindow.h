@@ -50,7 +50,6 @@ private:
     WindowDrag drag_;
     QWidget* content_ = nullptr;
     QPointer<QWidget> focusBefore_; // in the content before this one
-    QRect placeBefore_;             // it was closed while it filled the screen
     LQDragDropView* dropView_;
     WindowEdge* edge_;
     Qt::Edges cursorEdges_;

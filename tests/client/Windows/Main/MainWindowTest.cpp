@@ -252,6 +252,24 @@ TEST_F(MainWindowTest, ADoubleClickEnlargesTheWindowOnlyAtItsTop) {
     EXPECT_TRUE(window.isMaximized());
 }
 
+TEST(LQMainWindow, OpensAgainInItsStateAndKnowsItsSize) {
+    const QRect place(100, 50, 1000, 700);
+    for (const Qt::WindowState state : {Qt::WindowMaximized, Qt::WindowFullScreen}) {
+        LQMainWindow window;
+        window.setGeometry(place);
+        window.setWindowState(state);
+        window.show();
+        window.windowHandle()->setGeometry(window.screen()->geometry()); // as the desktop does
+        ASSERT_TRUE(QTest::qWaitFor([&] { return window.size() == window.screen()->size(); }));
+        QSignalSpy fullScreen(&window, &LQMainWindow::willEnterFullScreen);
+        window.close();
+        EXPECT_EQ(window.geometry(), place) << "the desktop takes this for the size to go back to";
+        window.show();
+        EXPECT_EQ(window.windowState(), state);
+        EXPECT_TRUE(fullScreen.isEmpty()) << "it was all the time";
+    }
+}
+
 TEST_F(MainWindowTest, TheKeyboardFollowsTheNavigationBar) {
     window.activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
