@@ -436,6 +436,19 @@ TEST_F(ApplicationTest, StaysWithoutAWindowWhileTheMenuBarLeadsBackOrMusicPlays)
     });
     EXPECT_EQ(QCoreApplication::exec(), 7); // by nobody else
 
+    // "Quit" in GNOME's dash closes one window after the other.
+    app.showMainWindow();
+    MenuBarStrip* const strip = LQTraySupport::sharedInstance().strip();
+    QTimer::singleShot(0, &app, [&] {
+        for (const QWidget* const window : std::initializer_list<QWidget*>{&app.window(), strip}) {
+            QCloseEvent fromOutside;
+            QSpontaneKeyEvent::setSpontaneous(&fromOutside);
+            qApp->notify(window->windowHandle(), &fromOutside);
+        }
+    });
+    QTimer::singleShot(5s, &app, [] { QCoreApplication::exit(7); });
+    EXPECT_EQ(QCoreApplication::exec(), 0);
+
     app.showMainWindow();
     LQGlobalConfiguration::setEnableTrayLyric(false);
     LQGlobalConfiguration::setEnableTrayPlayback(false);

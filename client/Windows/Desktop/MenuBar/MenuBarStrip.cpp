@@ -11,6 +11,7 @@
 #include "platform/NotificationCenter.h"
 #include "platform/WindowEffects.h"
 
+#include <QCloseEvent>
 #include <QGuiApplication>
 #include <QScreen>
 #include <QWindow>
@@ -141,6 +142,15 @@ void MenuBarStrip::giveWay() {
     setVisible(!mainWindow_ || !mainWindow_->isVisible() || !mainWindow_->geometry().intersects(geometry()));
     if (isVisible())
         platform::detachFromApplication(this);
+}
+
+void MenuBarStrip::closeEvent(QCloseEvent* event) {
+    LQView::closeEvent(event);
+    // Nothing closes it by itself: the desktop closes all windows, and means the application.
+    // (When that ends in any other way, the event isn't spontaneous.)
+    if (event->spontaneous())
+        QMetaObject::invokeMethod(this, &QCoreApplication::quit,
+                                  Qt::QueuedConnection); // it is still visible
 }
 
 void MenuBarStrip::viewDidChangeStyle() {
