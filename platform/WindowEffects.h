@@ -12,7 +12,8 @@ bool canSeeThroughWindows();
 bool honorsToolWindows();
 
 // Keeps a tool window that has no parent in sight while another application is
-// in use. Call it each time that the window has been shown.
+// in use and on every workspace, and out of the task bar. Call it each time that
+// the window has come up.
 void detachFromApplication(const QWidget* window);
 
 // Blurs what lies behind the window under this part of the view; an empty part,

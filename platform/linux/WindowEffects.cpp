@@ -9,6 +9,7 @@
 #include <QRegion>
 #include <QWidget>
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <vector>
@@ -21,6 +22,38 @@ namespace {
 
 bool isWayland() {
     return QGuiApplication::platformName().startsWith("wayland"_L1);
+}
+
+xcb_window_t rootWindow(xcb_connection_t* x11) {
+    return xcb_setup_roots_iterator(xcb_get_setup(x11)).data->root;
+}
+
+void askWindowManager(const QWidget* window, const char* request, std::initializer_list<uint32_t> data) {
+    xcb_connection_t* const x11 = x11Connection();
+    xcb_client_message_event_t message{};
+    message.response_type = XCB_CLIENT_MESSAGE;
+    message.format = 32;
+    message.window = xcb_window_t(window->winId());
+    message.type = x11Atom(request);
+    std::ranges::copy(data, message.data.data32);
+    xcb_send_event(x11, 0, rootWindow(x11),
+                   XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
+                   reinterpret_cast<const char*>(&message));
+}
+
+// Qt has every window offer to take the keyboard. When another workspace comes up or a window goes,
+// mutter gives it to the topmost that offers; one that then declines leaves it where nobody types.
+void withdrawOfferToTakeFocus(xcb_connection_t* x11, xcb_window_t window) {
+    const xcb_atom_t property = x11Atom("WM_PROTOCOLS");
+    const auto answer = own(xcb_get_property_reply(
+        x11, xcb_get_property(x11, 0, window, property, XCB_ATOM_ATOM, 0, 100), nullptr));
+    if (!answer)
+        return;
+    const auto* const first = static_cast<const xcb_atom_t*>(xcb_get_property_value(answer.get()));
+    std::vector<xcb_atom_t> protocols(first, first + answer->value_len);
+    std::erase(protocols, x11Atom("WM_TAKE_FOCUS"));
+    xcb_change_property(x11, XCB_PROP_MODE_REPLACE, window, property, XCB_ATOM_ATOM, 32,
+                        uint32_t(protocols.size()), protocols.data());
 }
 
 } // namespace
@@ -39,8 +72,14 @@ void detachFromApplication(const QWidget* window) {
     xcb_connection_t* const x11 = x11Connection();
     if (!x11)
         return;
+    const auto id = xcb_window_t(window->winId());
+    if (window->windowFlags() & Qt::WindowDoesNotAcceptFocus)
+        withdrawOfferToTakeFocus(x11, id);
+    constexpr uint32_t add = 1, application = 1, everyWorkspace = 0xffffffff;
+    askWindowManager(window, "_NET_WM_STATE", {add, x11Atom("_NET_WM_STATE_SKIP_TASKBAR"), 0, application});
+    askWindowManager(window, "_NET_WM_DESKTOP", {everyWorkspace, application});
     // Qt makes it transient for the whole application whenever it shows it, and KWin hides those.
-    xcb_delete_property(x11, xcb_window_t(window->winId()), XCB_ATOM_WM_TRANSIENT_FOR);
+    xcb_delete_property(x11, id, XCB_ATOM_WM_TRANSIENT_FOR);
     xcb_flush(x11);
 }
 
@@ -57,9 +96,8 @@ bool blurBehind(const QWidget* view, const QRegion& part) {
         return false;
     if (!part.isEmpty()) {
         // Compositors that know the property announce it on the root window.
-        const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(x11)).data->root;
-        const auto announced = own(
-            xcb_get_property_reply(x11, xcb_get_property(x11, 0, root, blur, XCB_ATOM_ANY, 0, 0), nullptr));
+        const auto question = xcb_get_property(x11, 0, rootWindow(x11), blur, XCB_ATOM_ANY, 0, 0);
+        const auto announced = own(xcb_get_property_reply(x11, question, nullptr));
         if (!announced || announced->type == XCB_ATOM_NONE)
             return false;
     }

@@ -139,8 +139,9 @@ void MenuBarStrip::activeWindowChanged(QWindow* active) {
 }
 
 void MenuBarStrip::giveWay() {
+    const bool wasVisible = isVisible();
     setVisible(!mainWindow_ || !mainWindow_->isVisible() || !mainWindow_->geometry().intersects(geometry()));
-    if (isVisible())
+    if (isVisible() && !wasVisible)
         platform::detachFromApplication(this);
 }
 

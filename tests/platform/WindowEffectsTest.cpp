@@ -1,0 +1,77 @@
+#include "platform/WindowEffects.h"
+
+#include <QGuiApplication>
+#include <QTest>
+#include <QWidget>
+#include <gtest/gtest.h>
+#include <xcb/xcb.h>
+
+#include <cstring>
+
+using namespace testing;
+
+namespace {
+
+// Hears what windows ask of the window manager, in its place.
+struct WindowEffectsTest : Test {
+    using Request = std::array<uint32_t, 5>;
+
+    WindowEffectsTest() {
+        constexpr uint32_t events = XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY;
+        xcb_change_window_attributes(x11, xcb_setup_roots_iterator(xcb_get_setup(x11)).data->root,
+                                     XCB_CW_EVENT_MASK, &events);
+        atom("any"); // returns when the display has done the above
+        window.setWindowFlags(Qt::Tool | Qt::WindowDoesNotAcceptFocus);
+        window.show();
+    }
+    ~WindowEffectsTest() override { xcb_disconnect(x11); }
+
+    xcb_atom_t atom(const char* name) const {
+        const auto question = xcb_intern_atom(x11, 0, uint16_t(std::strlen(name)), name);
+        const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&std::free)> answer(
+            xcb_intern_atom_reply(x11, question, nullptr), &std::free);
+        return answer->atom;
+    }
+    std::vector<xcb_atom_t> property(const char* name) const {
+        const auto question =
+            xcb_get_property(x11, 0, xcb_window_t(window.winId()), atom(name), XCB_ATOM_ANY, 0, 100);
+        const std::unique_ptr<xcb_get_property_reply_t, decltype(&std::free)> answer(
+            xcb_get_property_reply(x11, question, nullptr), &std::free);
+        const auto* const first = static_cast<const xcb_atom_t*>(xcb_get_property_value(answer.get()));
+        return {first, first + answer->value_len};
+    }
+    // The first that isn't heard yet.
+    std::optional<Request> request(const char* name) const {
+        const xcb_atom_t type = atom(name);
+        std::optional<Request> found;
+        (void)QTest::qWaitFor([&] {
+            while (auto* const event = xcb_poll_for_event(x11)) {
+                const auto* const message = reinterpret_cast<const xcb_client_message_event_t*>(event);
+                if ((event->response_type & 0x7f) == XCB_CLIENT_MESSAGE && message->type == type &&
+                    message->window == window.winId())
+                    found = std::to_array(message->data.data32);
+                std::free(event);
+                if (found)
+                    return true;
+            }
+            return false;
+        });
+        return found;
+    }
+
+    xcb_connection_t* const x11 = xcb_connect(nullptr, nullptr);
+    QWidget window;
+};
+
+} // namespace
+
+TEST_F(WindowEffectsTest, ADetachedWindowBelongsToTheWholeDesktop) {
+    ASSERT_FALSE(property("WM_TRANSIENT_FOR").empty());
+    ASSERT_TRUE(std::ranges::count(property("WM_PROTOCOLS"), atom("WM_TAKE_FOCUS")));
+    platform::detachFromApplication(&window);
+    EXPECT_EQ(request("_NET_WM_STATE"), (Request{1, atom("_NET_WM_STATE_SKIP_TASKBAR"), 0, 1}));
+    EXPECT_EQ(request("_NET_WM_DESKTOP"), (Request{0xffffffff, 1}));
+    EXPECT_TRUE(property("WM_TRANSIENT_FOR").empty());
+    EXPECT_FALSE(std::ranges::count(property("WM_PROTOCOLS"), atom("WM_TAKE_FOCUS")));
+    EXPECT_TRUE(std::ranges::count(property("WM_PROTOCOLS"), atom("WM_DELETE_WINDOW")));
+}
