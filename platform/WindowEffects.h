@@ -16,6 +16,10 @@ bool honorsToolWindows();
 // the window has come up.
 void detachFromApplication(const QWidget* window);
 
+// Shows the window above all others and gives it the keyboard. For what the user
+// asks for, if need be in another application; nothing else may take the keyboard away.
+void bringToFront(QWidget* window);
+
 // Blurs what lies behind the window under this part of the view; an empty part,
 // or the view's end, takes the blur away again. False where the desktop can't.
 // Asks the desktop: call it when the view shows, hides or changes its size, not

@@ -1,6 +1,7 @@
 #include "MiniMode.h"
 
 #include "Widgets/Window/LQWindow.h"
+#include "platform/WindowEffects.h"
 
 #include <QGuiApplication>
 #include <QScreen>
@@ -43,8 +44,7 @@ void MiniMode::showCurrentWindow() {
     bringWithinReach(window);
     window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
     window.show();
-    window.raise();
-    window.activateWindow();
+    platform::bringToFront(&window);
 }
 
 void MiniMode::enterOrExit(bool hasSong) {

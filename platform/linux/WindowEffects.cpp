@@ -83,6 +83,15 @@ void detachFromApplication(const QWidget* window) {
     xcb_flush(x11);
 }
 
+void bringToFront(QWidget* window) {
+    window->raise();
+    // Qt dates its request by the last event here. Where a click in another application
+    // is newer, mutter and muffin refuse it; one without a date counts as made now.
+    if (x11Connection())
+        askWindowManager(window, "_NET_ACTIVE_WINDOW", {});
+    window->activateWindow();
+}
+
 bool blurBehind(const QWidget* view, const QRegion& part) {
     // Each view's part of its window, which has one property for all of them.
     static QHash<const QObject*, std::pair<QPointer<QWidget>, QRegion>> parts;

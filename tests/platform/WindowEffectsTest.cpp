@@ -75,3 +75,9 @@ TEST_F(WindowEffectsTest, ADetachedWindowBelongsToTheWholeDesktop) {
     EXPECT_FALSE(std::ranges::count(property("WM_PROTOCOLS"), atom("WM_TAKE_FOCUS")));
     EXPECT_TRUE(std::ranges::count(property("WM_PROTOCOLS"), atom("WM_DELETE_WINDOW")));
 }
+
+// Some desktops refuse a request that is older than the last click in another application.
+TEST_F(WindowEffectsTest, ComesToTheFrontWhateverWasClickedSince) {
+    platform::bringToFront(&window);
+    EXPECT_EQ(request("_NET_ACTIVE_WINDOW"), Request{});
+}
