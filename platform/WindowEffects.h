@@ -11,6 +11,10 @@ bool canSeeThroughWindows();
 // Whether a tool window comes up where it is put, and goes without the keyboard when it declines it.
 bool honorsToolWindows();
 
+// Whether all windows are out of the way ("show desktop"). Where one comes up
+// meanwhile, some desktops leave all others minimised.
+bool isDesktopShown();
+
 // Keeps a tool window that has no parent in sight while another application is
 // in use and on every workspace, and out of the task bar. Call it each time that
 // the window has come up.

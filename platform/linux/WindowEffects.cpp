@@ -68,6 +68,17 @@ bool honorsToolWindows() {
     return !isWayland() && !qEnvironmentVariableIsSet("SWAYSOCK"); // sway treats X11's windows no better
 }
 
+bool isDesktopShown() {
+    xcb_connection_t* const x11 = x11Connection();
+    if (!x11)
+        return false;
+    const auto question =
+        xcb_get_property(x11, 0, rootWindow(x11), x11Atom("_NET_SHOWING_DESKTOP"), XCB_ATOM_CARDINAL, 0, 1);
+    const auto answer = own(xcb_get_property_reply(x11, question, nullptr));
+    return answer && answer->value_len == 1 &&
+           *static_cast<const uint32_t*>(xcb_get_property_value(answer.get())) != 0;
+}
+
 void detachFromApplication(const QWidget* window) {
     xcb_connection_t* const x11 = x11Connection();
     if (!x11)

@@ -120,6 +120,9 @@ void MenuBarStrip::placeOnScreen() {
 void MenuBarStrip::appear() {
     connect(qGuiApp, &QGuiApplication::focusWindowChanged, this, &MenuBarStrip::activeWindowChanged);
     activeWindowChanged(QGuiApplication::focusWindow());
+    // Nobody tells when the desktop is no longer shown.
+    platform::NotificationCenter::defaultCenter().addObserver(this, LQPlayProgressChangedNotification,
+                                                              [this](const auto&) { giveWay(); });
 }
 
 void MenuBarStrip::activeWindowChanged(QWindow* active) {
@@ -139,9 +142,12 @@ void MenuBarStrip::activeWindowChanged(QWindow* active) {
 }
 
 void MenuBarStrip::giveWay() {
-    const bool wasVisible = isVisible();
-    setVisible(!mainWindow_ || !mainWindow_->isVisible() || !mainWindow_->geometry().intersects(geometry()));
-    if (isVisible() && !wasVisible)
+    const bool isFree =
+        !mainWindow_ || !mainWindow_->isVisible() || !mainWindow_->geometry().intersects(geometry());
+    if (isFree == isVisible() || (isFree && platform::isDesktopShown()))
+        return;
+    setVisible(isFree);
+    if (isFree)
         platform::detachFromApplication(this);
 }
 

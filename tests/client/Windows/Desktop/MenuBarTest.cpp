@@ -8,6 +8,8 @@
 #include "platform/NotificationCenter.h"
 #include "platform/SystemAppearance.h"
 
+#include <xcb/xcb.h>
+
 using namespace testing;
 
 namespace {
@@ -86,6 +88,31 @@ TEST_F(MenuBarTest, TheStripLeavesTheActiveWindowAlone) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return !tray.strip()->isVisible(); }));
     window.move(place.left(), place.bottom() + 10);
     EXPECT_TRUE(QTest::qWaitFor([&] { return tray.strip()->isVisible(); }));
+}
+
+// Coming up there, it would leave all other windows minimised on some desktops.
+TEST_F(MenuBarTest, TheStripStaysAwayWhileTheDesktopIsShown) {
+    const auto showDesktop = [](uint32_t shown) {
+        auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+        const QByteArray name = "_NET_SHOWING_DESKTOP";
+        const auto question = xcb_intern_atom(x11, 0, uint16_t(name.size()), name.data());
+        auto* const atom = xcb_intern_atom_reply(x11, question, nullptr);
+        xcb_change_property(x11, XCB_PROP_MODE_REPLACE,
+                            xcb_setup_roots_iterator(xcb_get_setup(x11)).data->root, atom->atom,
+                            XCB_ATOM_CARDINAL, 32, 1, &shown);
+        std::free(atom);
+    };
+    show(true, true);
+    const QRect place = tray.strip()->geometry();
+    window.setGeometry(place.adjusted(-50, 0, 50, 100));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !tray.strip()->isVisible(); }));
+    showDesktop(1);
+    window.hide();
+    QTest::qWait(100);
+    EXPECT_FALSE(tray.strip()->isVisible());
+    showDesktop(0);
+    platform::NotificationCenter::defaultCenter().post(LQPlayProgressChangedNotification);
+    EXPECT_TRUE(tray.strip()->isVisible());
 }
 
 TEST_F(MenuBarTest, TheLogoTellsOfTheSong) {
