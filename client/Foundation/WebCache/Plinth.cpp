@@ -1,6 +1,7 @@
 #include "Plinth.h"
 
 #include "Base/Core/LQLogFactory.h"
+#include "Gateway/LQReachabilityManager.h"
 #include "Update/PlinthPreload.h"
 #include "platform/ApplicationLifecycle.h"
 #include "platform/Reachability.h"
@@ -27,7 +28,9 @@ Plinth::~Plinth() {
 void Plinth::watchTheDesktop() {
     using platform::ApplicationLifecycle, platform::Reachability;
     const auto follow = [this](Reachability::Network network) {
-        store_.setReachable(network != Reachability::Network::none);
+        using Manager = LQReachabilityManager;
+        store_.setReachable(Manager::statusOf(network, QUrl(store_.settings.zipPrefix)) !=
+                            Manager::NotReachable);
     };
     follow(Reachability::instance().network());
     QObject::connect(&Reachability::instance(), &Reachability::changed, &manager_, follow);

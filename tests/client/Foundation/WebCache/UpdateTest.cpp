@@ -11,6 +11,7 @@
 #include "WebCache/Update/MergeIncrement.h"
 #include "WebCache/Update/PlinthEncryption.h"
 #include "WebCache/Update/PlinthPreviewContext.h"
+#include "platform/Reachability.h"
 
 #include <QDir>
 #include <QDirIterator>
@@ -463,6 +464,14 @@ TEST_F(Updates, AServiceOnAnyPortBringsItsPages) {
         EXPECT_TRUE(plinth->isResourceInstalled(QString::fromStdString(other.baseUrl()) + path));
         plinth.reset();
     }
+}
+
+TEST_F(Updates, AServiceOnThisMachineNeedsNoNetwork) {
+    publish("shop", 7, {{"a.js", "a"}});
+    start();
+    emit platform::Reachability::instance().changed(platform::Reachability::Network::none);
+    update();
+    EXPECT_EQ(page("shop/a.js"), "a");
 }
 
 TEST_F(Updates, ShippedRulesGiveWayToLaterOnesAndToAnyServices) {
