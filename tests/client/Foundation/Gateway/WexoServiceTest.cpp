@@ -171,8 +171,9 @@ TEST_F(WexoServiceTest, AServersGoodbyeIsNoAnswer) {
 
 TEST_F(WexoServiceTest, AnAnswerWithoutAnEndIsNoAnswer) {
     service_.server().Get("/endless/gw/a.b/1.0", [](const auto&, auto& response) {
-        response.set_content(R"({"ret":["SUCCESS::ok"]})" + std::string(40 << 20, ' '),
-                             "application/octet-stream"); // which isn't compressed
+        std::string answer = R"({"ret":["SUCCESS::ok"]})";
+        answer.resize(40 << 20, ' ');
+        response.set_content(answer, "application/octet-stream"); // which isn't compressed
     });
     configuration().setGateway(QUrl(QString::fromStdString(service_.baseUrl() + "/endless")));
     WexoService::getInstance().send(request_);

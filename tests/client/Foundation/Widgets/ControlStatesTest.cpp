@@ -125,6 +125,7 @@ TEST(ControlStates, AMenuLeavesNothingLitWhereThePointerIsNot) {
         button.hoverLeft = false;
         button.setAttribute(Qt::WA_UnderMouse, !hasLeft);
         LQMenu menu;
+        menu.addAction("下一首播放"); // without any it may not open
         menu.popup(QCursor::pos());
         menu.close();
         EXPECT_FALSE(button.underMouse());

@@ -106,7 +106,8 @@ TEST_F(Containers, givesPagesTheClientsStyle) {
     platform::SystemAppearance::instance().setOverride(false);
     open("plain");
     const QString value = "getComputedStyle(document.documentElement).getPropertyValue('%1')";
-    EXPECT_EQ(run(value.arg("--lq-ca0")), "rgba(255,65,15,1)");
+    EXPECT_EQ(run("document.body.style.color = 'var(--lq-ca0)', getComputedStyle(document.body).color"),
+              "rgb(255, 65, 15)");
     EXPECT_EQ(run(value.arg("--lq-inset-top")), "80px");
     EXPECT_EQ(run(value.arg("--lq-dark")), "0");
     run("document.body.textContent = 'kept'");

@@ -30,9 +30,10 @@ TEST(SystemMenu, highlightsTheRowUnderThePointerAndRunsItOnRelease) {
     menu.popup({100, 100});
     ASSERT_TRUE(QTest::qWaitForWindowExposed(&menu));
     const QPoint second = menu.actionGeometry(menu.actions()[1]).center();
-    QTest::mouseMove(&menu, second - QPoint(2, 2));
-    QTest::mouseMove(&menu, second);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return menu.activeAction() == menu.actions()[1]; }));
+    EXPECT_TRUE(QTest::qWaitFor([&, aside = 0]() mutable { // menus let the first moves pass
+        QTest::mouseMove(&menu, second - QPoint(++aside % 3, 0));
+        return menu.activeAction() == menu.actions()[1];
+    }));
     QTest::mouseClick(&menu, Qt::LeftButton, {}, second);
     EXPECT_EQ(chosen, 2);
     EXPECT_FALSE(menu.isVisible());

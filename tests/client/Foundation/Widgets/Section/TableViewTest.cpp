@@ -15,17 +15,12 @@ using testing::ElementsAre;
 
 namespace {
 
-class SongCell : public LQTableViewCell {
-public:
-    using LQTableViewCell::LQTableViewCell;
-};
-
 // A table of one or more sections on the screen, and what it told its owner.
 class TableViewTest : public testing::Test {
 protected:
     void show(std::vector<int> itemCounts, int height = 300) {
         items_ = std::move(itemCounts);
-        table_.registerCell<SongCell>("song");
+        table_.registerCell<LQTableViewCell>("song");
         table_.setDataSource(
             &owner_, {
                          .numberOfRowsInSection = [this](int section) { return items_[size_t(section)]; },
@@ -54,7 +49,7 @@ protected:
 
     QPoint middleOf(const LQIndexPath& path) { return table_.cellForIndexPath(path)->geometry().center(); }
     void click(const QPoint& at) { QTest::mouseClick(table_.viewport(), Qt::LeftButton, {}, at); }
-    int rowWidgets() { return int(table_.findChildren<SongCell*>().size()); }
+    int rowWidgets() { return int(table_.findChildren<LQTableViewCell*>().size()); }
 
     QObject owner_;
     std::vector<int> items_;
@@ -113,7 +108,7 @@ TEST_F(TableViewTest, showsTheSelectionOnTheRightRowAfterScrolling) {
     show({1000});
     click(middleOf({0, 1}));
     table_.scrollToRowAtIndexPath({0, 500}, LQTableViewScrollPosition::Middle, false);
-    for (const LQTableViewCell* cell : table_.findChildren<SongCell*>())
+    for (const LQTableViewCell* cell : table_.findChildren<LQTableViewCell*>())
         EXPECT_FALSE(cell->isVisible() && cell->isSelected());
     table_.scrollToRowAtIndexPath({0, 0}, LQTableViewScrollPosition::Top, false);
     EXPECT_TRUE(table_.cellForIndexPath({0, 1})->isSelected());

@@ -25,7 +25,9 @@ TEST(StylePage, APageTurnsDarkWithTheDesktop) {
             page.page()->runJavaScript(LQStyle::currentStyle()->webStyleJS() +
                                            "const s = getComputedStyle(document.documentElement);"
                                            "['cb0', 'cw2', 'co1', 'inset-top', 'dark'].map(n => "
-                                           "s.getPropertyValue('--lq-' + n).trim()).join(' ')",
+                                           "s.getPropertyValue('--lq-' + n).trim()).join(' ')"
+                                           // Later engines give 1.00 as it was written.
+                                           ".replace(/\\.?0+\\)/g, ')')",
                                        [&](const QVariant& value) { shown = value.toString(); });
         });
     auto change = QDBusMessage::createSignal("/org/freedesktop/portal/desktop",
