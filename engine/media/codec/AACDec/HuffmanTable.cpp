@@ -1,10 +1,15 @@
 #include "HuffmanTable.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace tonvale::aac {
 
-HuffmanTable::HuffmanTable(const Codebook& book) : entries_(1u << firstBits) {
+HuffmanTable::HuffmanTable(const Codebook& book, std::span<const uint8_t> signs) : entries_(1u << firstBits) {
+    const auto entryOf = [&](uint16_t symbol, unsigned bits) {
+        const int signBits = signs.empty() ? 0 : std::popcount(signs[symbol]);
+        return Entry{symbol, static_cast<uint8_t>(bits), static_cast<uint8_t>(bits + signBits)};
+    };
     const auto symbolsUpTo = [&](unsigned bits) {
         size_t count = 0;
         for (unsigned length = 1; length <= bits; ++length)
@@ -20,8 +25,7 @@ HuffmanTable::HuffmanTable(const Codebook& book) : entries_(1u << firstBits) {
     for (unsigned bits = 1; bits <= std::min(longest, firstBits); ++bits)
         for (int i = 0; i < book.codewordsOfLength[bits - 1]; ++i, ++symbol) {
             const uint32_t first = codeword >> (32 - firstBits);
-            std::fill_n(entries_.begin() + first, 1u << (firstBits - bits),
-                        Entry{*symbol, static_cast<uint8_t>(bits), 0});
+            std::fill_n(entries_.begin() + first, 1u << (firstBits - bits), entryOf(*symbol, bits));
             codeword += 1u << (32 - bits);
         }
     if (symbolsUpTo(firstBits) == book.symbols.size())
@@ -38,7 +42,7 @@ HuffmanTable::HuffmanTable(const Codebook& book) : entries_(1u << firstBits) {
         for (int i = 0; i < book.codewordsOfLength[bits - 1]; ++i, ++symbol) {
             const uint32_t place = (codeword >> (32 - longest)) - (firstLinked << linkBits);
             std::fill_n(entries_.begin() + (1u << firstBits) + place, 1u << (longest - bits),
-                        Entry{*symbol, static_cast<uint8_t>(bits), 0});
+                        entryOf(*symbol, bits));
             codeword += 1u << (32 - bits);
         }
 }

@@ -19,19 +19,12 @@ uint64_t pair(float first, float second) {
     return std::bit_cast<uint64_t>(std::array{first, second});
 }
 
-// Which values of a codeword are followed by a sign bit.
-struct Signs {
-    uint8_t nonzero = 0; // first value in the highest of as many bits as there are values
-    uint8_t count = 0;
-};
-
-Signs signsOf(std::initializer_list<int> values) {
-    Signs signs;
-    for (const int value : values) {
-        signs.nonzero = static_cast<uint8_t>(signs.nonzero << 1 | (value != 0));
-        signs.count += value != 0;
-    }
-    return signs;
+// A bit for each value of a codeword, the first value in the highest.
+uint8_t marks(std::initializer_list<bool> values) {
+    unsigned bits = 0;
+    for (const bool value : values)
+        bits = bits << 1 | value;
+    return static_cast<uint8_t>(bits);
 }
 
 // Everything a codeword turns into, by its symbol.
@@ -42,17 +35,18 @@ struct SpectralTables {
     std::vector<HuffmanTable> codewords; // [codebook - 1]
     std::array<Float4, 81> signedQuads;
     std::array<Float4, 81> quads;
-    std::array<Signs, 81> quadSigns;
-    std::array<std::array<Int4, 16>, 16> quadSignBits; // [nonzero][the stream's next four bits]
+    std::array<uint8_t, 81> quadSigns;                 // which values are followed by a sign bit
+    std::array<std::array<Int4, 16>, 16> quadSignBits; // [signs][the stream's next four bits]
 
     struct Pairs {
         std::array<uint64_t, 289> values{};
-        std::array<Signs, 289> signs{};
+        std::array<uint8_t, 289> signs{};
+        std::array<uint8_t, 289> escapes{}; // which values stand behind the signs
     };
     std::array<Pairs, 4> pairs; // codebooks 5 and 6, 7 and 8, 9 and 10, 11
     std::array<std::array<uint64_t, 4>, 4> pairSignBits;
 
-    SpectralTables() : codewords(spectralCodebooks.begin(), spectralCodebooks.end()) {
+    SpectralTables() {
         for (int i = 0; i <= largestValue; ++i)
             power[i] = static_cast<float>(i * std::cbrt(static_cast<double>(i)));
         for (int i = 0; i < 256; ++i)
@@ -63,6 +57,8 @@ struct SpectralTables {
         fillPairs(pairs[1], 8);
         fillPairs(pairs[2], 13);
         fillPairs(pairs[3], 17);
+        for (int book = 1; book <= codebook::escape; ++book)
+            codewords.emplace_back(spectralCodebooks[book - 1], signsOf(book));
         const auto signBits = std::bit_cast<std::array<uint64_t, 2>>(std::array{-0.f, 0.f, 0.f, -0.f});
         for (int next = 0; next < 4; ++next) {
             pairSignBits[0][next] = 0;
@@ -73,6 +69,12 @@ struct SpectralTables {
     }
 
 private:
+    std::span<const uint8_t> signsOf(int book) const {
+        if (book < 5)
+            return book < 3 ? std::span<const uint8_t>{} : quadSigns;
+        return pairs[(book - 5) / 2].signs; // codebooks 5 and 6 have them in their codewords: none
+    }
+
     float signedPower(int value) const { return value < 0 ? -power[-value] : power[value]; }
 
     void fillQuads() {
@@ -80,16 +82,16 @@ private:
             const int w = i / 27, x = i / 9 % 3, y = i / 3 % 3, z = i % 3;
             signedQuads[i] = Float4{w - 1.f, x - 1.f, y - 1.f, z - 1.f};
             quads[i] = Float4{power[w], power[x], power[y], power[z]};
-            quadSigns[i] = signsOf({w, x, y, z});
+            quadSigns[i] = marks({w != 0, x != 0, y != 0, z != 0});
         }
-        for (int nonzero = 0; nonzero < 16; ++nonzero)
+        for (int signs = 0; signs < 16; ++signs)
             for (int next = 0; next < 16; ++next) {
                 Int4 bits{};
                 int taken = 0;
                 for (int value = 0; value < 4; ++value)
-                    if (nonzero & (8 >> value) && next & (8 >> taken++))
+                    if (signs & (8 >> value) && next & (8 >> taken++))
                         bits[value] = INT32_MIN;
-                quadSignBits[nonzero][next] = bits;
+                quadSignBits[signs][next] = bits;
             }
     }
 
@@ -97,7 +99,8 @@ private:
         for (int y = 0; y < size; ++y)
             for (int z = 0; z < size; ++z) {
                 to.values[y * size + z] = pair(power[y], power[z]);
-                to.signs[y * size + z] = signsOf({y, z});
+                to.signs[y * size + z] = marks({y != 0, z != 0});
+                to.escapes[y * size + z] = marks({y == 16, z == 16});
             }
     }
 };
@@ -108,7 +111,8 @@ const SpectralTables& spectralTables() {
 }
 
 // One band's values: `out` is a multiple of four long and 16-byte aligned. The
-// reader is copied so that the loop keeps it in registers.
+// reader is copied so that the loop keeps it in registers, and filled once for four
+// values: that is enough for all but the escapes, which see to themselves.
 struct BandReader {
     const SpectralTables& tables;
     BitReader& stream;
@@ -116,74 +120,63 @@ struct BandReader {
     float gain;
     std::span<float> out;
 
-    const HuffmanTable& codewords() const { return tables.codewords[book - 1]; }
-
-    void signedQuads() const {
-        BitReader reader = stream;
-        const HuffmanTable& words = codewords();
-        for (size_t i = 0; i < out.size(); i += 4) {
-            const auto entry = words.find(reader.peek(32));
-            reader.drop(entry.bits);
-            store(&out[i], tables.signedQuads[entry.symbol] * gain);
-        }
-        stream = reader;
-    }
-
+    template <bool Signed>
     void quads() const {
         BitReader reader = stream;
-        const HuffmanTable& words = codewords();
+        const HuffmanTable& words = tables.codewords[book - 1];
         for (size_t i = 0; i < out.size(); i += 4) {
-            const uint32_t window = reader.peek(32);
+            reader.refill();
+            const auto window = static_cast<uint32_t>(reader.window() >> 32);
             const auto entry = words.find(window);
-            const Signs signs = tables.quadSigns[entry.symbol];
-            const Int4 signBits = tables.quadSignBits[signs.nonzero][window << entry.bits >> 28];
-            reader.drop(entry.bits + signs.count);
-            store(&out[i], reinterpret_cast<Float4>(
-                               reinterpret_cast<Int4>(tables.quads[entry.symbol] * gain) ^ signBits));
+            reader.drop(entry.withSigns);
+            if constexpr (Signed) {
+                store(&out[i], tables.signedQuads[entry.symbol] * gain);
+            } else {
+                const Int4 signBits =
+                    tables.quadSignBits[tables.quadSigns[entry.symbol]][window << entry.bits >> 28];
+                store(&out[i], reinterpret_cast<Float4>(
+                                   reinterpret_cast<Int4>(tables.quads[entry.symbol] * gain) ^ signBits));
+            }
         }
         stream = reader;
     }
 
-    template <bool Signed>
-    void pairs(const SpectralTables::Pairs& values) const {
+    enum class Form { Signed, Unsigned, Escaped };
+
+    template <Form form>
+    void pairs(const SpectralTables::Pairs& pairs) const {
         BitReader reader = stream;
-        const HuffmanTable& words = codewords();
+        const HuffmanTable& words = tables.codewords[book - 1];
         const auto next = [&] {
-            const uint32_t window = reader.peek(32);
+            const auto window = static_cast<uint32_t>(reader.window() >> 32);
             const auto entry = words.find(window);
-            if constexpr (Signed) {
-                reader.drop(entry.bits);
-                return values.values[entry.symbol];
-            }
-            const Signs signs = values.signs[entry.symbol];
-            reader.drop(entry.bits + signs.count);
-            return values.values[entry.symbol] ^
-                   tables.pairSignBits[signs.nonzero][window << entry.bits >> 30];
+            reader.drop(entry.withSigns);
+            uint64_t values = pairs.values[entry.symbol];
+            if constexpr (form == Form::Escaped)
+                if (const uint8_t escapes = pairs.escapes[entry.symbol]) [[unlikely]]
+                    values = readEscapes(reader, escapes, values);
+            if constexpr (form != Form::Signed)
+                values ^= tables.pairSignBits[pairs.signs[entry.symbol]][window << entry.bits >> 30];
+            return values;
         };
         for (size_t i = 0; i < out.size(); i += 4) {
             using Pairs [[gnu::vector_size(16)]] = uint64_t;
+            reader.refill();
             const uint64_t first = next();
+            if constexpr (form == Form::Escaped)
+                reader.refill();
             const uint64_t second = next();
             store(&out[i], reinterpret_cast<Float4>(Pairs{first, second}) * gain);
         }
         stream = reader;
     }
 
-    void escapedPairs() const {
-        BitReader reader = stream;
-        const HuffmanTable& words = codewords();
-        for (size_t i = 0; i < out.size(); i += 2) {
-            const int symbol = words.read(reader);
-            const std::array magnitudes{symbol / 17, symbol % 17};
-            std::array<bool, 2> negative;
-            for (int value = 0; value < 2; ++value)
-                negative[value] = magnitudes[value] != 0 && reader.flag();
-            for (int value = 0; value < 2; ++value) {
-                const int magnitude = magnitudes[value] == 16 ? readEscape(reader) : magnitudes[value];
-                out[i + value] = (negative[value] ? -gain : gain) * tables.power[magnitude];
-            }
-        }
-        stream = reader;
+    uint64_t readEscapes(BitReader& reader, uint8_t escapes, uint64_t values) const {
+        auto pair = std::bit_cast<std::array<float, 2>>(values);
+        for (int i = 0; i < 2; ++i)
+            if (escapes & (2 >> i))
+                pair[i] = tables.power[readEscape(reader)];
+        return std::bit_cast<uint64_t>(pair);
     }
 
     // N ones, a zero and N + 4 bits.
@@ -198,21 +191,21 @@ struct BandReader {
         switch (book) {
         case 1:
         case 2:
-            return signedQuads();
+            return quads<true>();
         case 3:
         case 4:
-            return quads();
+            return quads<false>();
         case 5:
         case 6:
-            return pairs<true>(tables.pairs[0]);
+            return pairs<Form::Signed>(tables.pairs[0]);
         case 7:
         case 8:
-            return pairs<false>(tables.pairs[1]);
+            return pairs<Form::Unsigned>(tables.pairs[1]);
         case 9:
         case 10:
-            return pairs<false>(tables.pairs[2]);
+            return pairs<Form::Unsigned>(tables.pairs[2]);
         default:
-            return escapedPairs();
+            return pairs<Form::Escaped>(tables.pairs[3]);
         }
     }
 };
