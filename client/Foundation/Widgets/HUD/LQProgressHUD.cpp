@@ -2,6 +2,7 @@
 
 #include "LQSpinner.h"
 #include "Widgets/Base/LQBlurView.h"
+#include "Widgets/Base/LQSight.h"
 #include "Widgets/Label/LQLabel.h"
 #include "Widgets/Style/LQStyle.h"
 #include "platform/MainThread.h"
@@ -23,6 +24,12 @@ public:
     explicit AnimatedPicture(const QString& name) {
         picture_.setFramesPerSecond(0); // it would never rest
         picture_.load(u":/icons/%1.svg"_s.arg(name));
+        connect(new LQSight(this), &LQSight::changed, this, [this](bool isSeen) {
+            if (isSeen)
+                frames_.start(33, this);
+            else
+                frames_.stop();
+        });
     }
     QSize sizeHint() const override { return picture_.defaultSize() / 4; }
 
@@ -32,8 +39,6 @@ protected:
         painter.setRenderHint(QPainter::Antialiasing);
         picture_.render(&painter, rect());
     }
-    void showEvent(QShowEvent*) override { frames_.start(33, this); }
-    void hideEvent(QHideEvent*) override { frames_.stop(); }
     void timerEvent(QTimerEvent*) override { update(); }
 
 private:

@@ -1,3 +1,4 @@
+#include "OnScreen.h"
 #include "Widgets/Alert/LQAlert.h"
 #include "Widgets/Base/LQPanGesture.h"
 #include "Widgets/Base/LQView.h"
@@ -392,15 +393,33 @@ TEST_F(WindowTest, AnOpenProgressPanelIsSeenBeforeItGoes) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return hud.isNull(); }));
 }
 
-TEST_F(WindowTest, AProgressPanelsPictureMoves) {
+TEST_F(WindowTest, AProgressPanelsPictureMovesWhileItIsSeen) {
+    struct Frames : QObject {
+        bool eventFilter(QObject*, QEvent* event) override {
+            count += event->type() == QEvent::Timer;
+            return false;
+        }
+        int count = 0;
+    } frames;
     const auto hud = LQProgressHUD::hudWithImage("similar-searching", "正在寻找");
     hud->showAnimated(false);
     const auto widgets = QApplication::allWidgets();
     const auto panel = std::ranges::find(widgets, "正在寻找", &QWidget::accessibleName);
     ASSERT_NE(panel, widgets.end());
+    for (QWidget* const part : (*panel)->findChildren<QWidget*>())
+        part->installEventFilter(&frames);
     const auto picture = [&] { return (*panel)->grab().toImage(); };
     const QImage first = picture();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return picture() != first; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return frames.count > 2 && picture() != first; }));
+
+    QWindow* const window = (*panel)->window()->windowHandle();
+    setOnScreen(*window, false);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !window->isExposed(); }));
+    frames.count = 0;
+    QTest::qWait(100);
+    EXPECT_EQ(frames.count, 0);
+    setOnScreen(*window, true);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return frames.count > 0; }));
     hud->dismissAnimated(false);
 }
 
