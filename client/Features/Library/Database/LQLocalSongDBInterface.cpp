@@ -87,12 +87,16 @@ bool forget(LQLocalSong& song) {
 
 // The counterpart of a folder in another home, which has the client's data, too: this home is a
 // copy of that one, whose files are not to be deleted from here, though they may still be there.
+// What lies in this home is its own, also where that is an earlier home that is kept in it.
 QString placeInThisHome(const QString& folder) {
-    const QString home = platform::paths::home(), data = platform::paths::clientApplicationSupport();
-    if (data.startsWith(home + u'/'))
-        for (qsizetype end = folder.size(); end > 0; end = folder.lastIndexOf(u'/', end - 1))
-            if (QFile::exists(folder.left(end) + data.mid(home.size())))
-                return home + folder.mid(end);
+    using namespace platform::paths;
+    const QString own = home();
+    if (folder.startsWith(own + u'/'))
+        return folder;
+    for (qsizetype end = folder.size(); end > 0; end = folder.lastIndexOf(u'/', end - 1))
+        for (const QString& data : {clientApplicationSupport(), preferences()}) // one may lie elsewhere
+            if (data.startsWith(own + u'/') && QFile::exists(folder.left(end) + data.mid(own.size())))
+                return own + folder.mid(end);
     return folder;
 }
 

@@ -90,7 +90,8 @@ struct LocalMusicTest : Test {
             qputenv("HOME", path.toUtf8());
             qputenv("XDG_CONFIG_HOME", path.toUtf8() + "/config");
             qputenv("XDG_DATA_HOME", path.toUtf8() + "/data");
-            for (const QString& folder : {platform::paths::clientApplicationSupport(), path + "/config"})
+            for (const QString& folder :
+                 {platform::paths::clientApplicationSupport(), platform::paths::preferences()})
                 QDir().mkpath(folder);
         }
         const std::pair<const char*, QByteArray> before[3] = {{"HOME", qgetenv("HOME")},
@@ -296,7 +297,7 @@ TEST_F(LocalMusicTest, ARenamedHomeHasItsSongsAndACopyLeavesTheOriginalItsFiles)
                     "-i " + cover.toStdString() + " -map 0 -map 1 -c:v copy -disposition:v attached_pic"),
               "a.mp3");
     const struct {
-        const char *what, *steps, *home = "new";
+        const char *what, *steps, *home = "new", *data = nullptr;
     } cases[] = {
         {"renamed", "mv old new"},
         {"copied", "cp -r old new"},
@@ -306,8 +307,9 @@ TEST_F(LocalMusicTest, ARenamedHomeHasItsSongsAndACopyLeavesTheOriginalItsFiles)
         {"copied without the song", "cp -r old new; rm new/Music/*/a.mp3"},
         {"copied, with another music folder",
          "cp -r old new; echo 'XDG_MUSIC_DIR=\"$HOME/Songs\"' > new/config/user-dirs.dirs"},
+        {"copied, with its data outside", "cp -r old new", "new", "elsewhere"},
     };
-    for (const auto& [what, steps, today] : cases) {
+    for (const auto& [what, steps, today, data] : cases) {
         SCOPED_TRACE(what);
         Home home(folder.filePath("old"));
         import({covered});
@@ -321,6 +323,8 @@ TEST_F(LocalMusicTest, ARenamedHomeHasItsSongsAndACopyLeavesTheOriginalItsFiles)
         const std::string before = original();
 
         home.enter(folder.filePath(today));
+        if (data)
+            qputenv("XDG_DATA_HOME", folder.filePath(data).toUtf8());
         manager.deleteAudioWithSongs({}); // reads the list anew, as a start does
         bool completed = false;
         manager.scanDiskRecovery({}, [&] { completed = true; });
@@ -362,6 +366,19 @@ TEST_F(LocalMusicTest, AnotherFileOfItsNameInANewMusicFolderIsNotTheSong) {
     EXPECT_TRUE(QFile::exists(other));
     EXPECT_FALSE(QFile::exists(own));
     qputenv("HOME", home);
+}
+
+TEST_F(LocalMusicTest, MusicInAnEarlierHomeThatIsKeptInThisOneIsItsOwn) {
+    Home home(folder.filePath("old"));
+    const QString own = import({place(sound("one.mp3"), "a.mp3")}).songs[0]->path;
+    home.enter(folder.path());
+    const QString other = LQLocalSongFileManager::musicDirectory() + "/a.mp3";
+    place(sound("two.mp3", 3), QDir(folder.path()).relativeFilePath(other));
+    manager.deleteAudioWithSongs({}); // reads the list anew, as a start does
+    EXPECT_TRUE(manager.localSongByPath(own));
+    manager.deleteAudioWithSongs(manager.localSongs());
+    EXPECT_TRUE(QFile::exists(other));
+    EXPECT_FALSE(QFile::exists(own));
 }
 
 TEST_F(LocalMusicTest, AFileThatIsListedTwiceGoesWithTheLastOfItsSongs) {
