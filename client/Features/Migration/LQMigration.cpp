@@ -22,9 +22,11 @@ QVariantMap mapIn(const QString& json) {
     return QJsonDocument::fromJson(json.toUtf8()).toVariant().toMap();
 }
 
+const QString databaseName = u"/system/pl_data.db"_s; // in the music folder
+
 // Closed when there is none, or none that this client can read.
 UlvoDB earlierDatabase() {
-    const QString path = LQLocalSongFileManager::musicDirectory() + u"/system/pl_data.db"_s;
+    const QString path = LQLocalSongFileManager::musicDirectory() + databaseName;
     return QFile::exists(path) ? UlvoDB(path, 1) : UlvoDB();
 }
 
@@ -46,6 +48,14 @@ void migratePlaylist(UlvoDB& database, const LQMigration::QueueImport& importQue
         });
 }
 
+// In a copied home the database still names the original's files, which are not to be taken away.
+QString placeInMusicFolder(const QString& path) {
+    for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf(u'/', end - 1))
+        if (QFile::exists(path.left(end) + databaseName))
+            return LQLocalSongFileManager::musicDirectory() + path.mid(end);
+    return path;
+}
+
 struct Earlier {
     QList<LQLocalSongManager::Download> downloads;
     QStringList files; // of songs that the service has no number for
@@ -56,7 +66,7 @@ Earlier songsIn(UlvoDB& database) {
     auto rows = database.execQuery(u"select songDetail, localPath from local_music"_s).resultSet;
     while (rows.next()) {
         const QVariantMap record = mapIn(rows.stringForColumnIndex(0));
-        QString path = rows.stringForColumnIndex(1), finished = path;
+        QString path = placeInMusicFolder(rows.stringForColumnIndex(1)), finished = path;
         if (QFile::exists(finished.remove(u".tmp"_s)))
             path = finished;
         const auto song = std::make_shared<LQRemoteSong>(record);

@@ -11,6 +11,7 @@
 
 #include <QApplication>
 #include <QDir>
+#include <QTemporaryDir>
 #include <QTest>
 #include <gmock/gmock.h>
 
@@ -102,6 +103,29 @@ TEST(MigrationTest, TakesOverWhatAnEarlierClientPlayedAndDownloaded) {
     played.clear();
     LQMigration::migrate(queue);
     EXPECT_TRUE(played.isEmpty());
+}
+
+TEST(MigrationTest, ACopiedHomeLeavesTheOriginalItsDownloads) {
+    const QString music = LQLocalSongFileManager::musicDirectory(), file = "/downloads/copied.mp3";
+    const QTemporaryDir original;
+    for (const QString& folder : {music, original.path()}) {
+        for (const char* const name : {"/system", "/downloads"})
+            QDir().mkpath(folder + name);
+        ASSERT_TRUE(QFile::copy(QString::fromStdString(test::soundFile("copied.mp3", "", 2)), folder + file));
+        UlvoDB db(folder + "/system/pl_data.db", 1);
+        ASSERT_FALSE(db.execBatchUpdate("drop table if exists local_music;"
+                                        "create table local_music(songDetail text, localPath text)")
+                         .error);
+        ASSERT_FALSE(
+            db.execUpdate("insert into local_music values(?, ?)", {record(9), original.path() + file}).error);
+    }
+    platform::UserDefaults::standard().remove("migrated");
+    LQMigration::migrate({});
+    ASSERT_TRUE(QTest::qWaitFor([] { return platform::UserDefaults::standard().value("migrated").toBool(); },
+                                10'000));
+    EXPECT_TRUE(LQLocalMusic::checkLocalSongExistBySongId(9));
+    EXPECT_FALSE(QFile::exists(music + file));
+    EXPECT_TRUE(QFile::exists(original.path() + file));
 }
 
 TEST(MigrationTest, WhatAFullDiskHasNoRoomForComesWithTheNextStart) {
