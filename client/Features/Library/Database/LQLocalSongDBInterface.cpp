@@ -124,8 +124,11 @@ void findMovedFiles(const LQLocalSongDBInterface::Songs& songs) {
         if (isHere(song))
             continue;
         const QString folder = song->path.left(song->path.lastIndexOf(u'/'));
-        if (!places.contains(folder))
-            places.insert(folder, {placeInThisHome(folder)});
+        if (!places.contains(folder)) {
+            const QString path = placeInThisHome(folder);
+            const bool isToday = music.isThere && QFileInfo(path) == QFileInfo(music.path); // by a link
+            places.insert(folder, {isToday ? music.path : path});
+        }
         const SongFolder& place = places[folder];
         if (place.path != folder)
             place.take(*song);

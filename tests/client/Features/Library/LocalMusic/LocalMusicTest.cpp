@@ -381,6 +381,22 @@ TEST_F(LocalMusicTest, MusicInAnEarlierHomeThatIsKeptInThisOneIsItsOwn) {
     EXPECT_FALSE(QFile::exists(own));
 }
 
+TEST_F(LocalMusicTest, AMusicFolderThatIsNowReachedByALinkHasItsSongsOnce) {
+    import({place(sound("one.mp3"), "a.mp3")});
+    const QString link = folder.filePath("link"),
+                  choice = QString::fromUtf8(qgetenv("XDG_CONFIG_HOME")) + "/user-dirs.dirs";
+    ASSERT_TRUE(QFile::link(platform::paths::music(), link));
+    test::writeFile(choice.toStdString(), "XDG_MUSIC_DIR=\"" + link.toStdString() + "\"");
+    manager.deleteAudioWithSongs({}); // reads the list anew, as a start does
+    bool completed = false;
+    manager.scanDiskRecovery({}, [&] { completed = true; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return completed; }, 10'000));
+    EXPECT_EQ(manager.localSongs().size(), 1);
+    manager.deleteAudioWithSongs(manager.localSongs());
+    EXPECT_EQ(files(), QStringList());
+    QFile::remove(choice);
+}
+
 TEST_F(LocalMusicTest, AFileThatIsListedTwiceGoesWithTheLastOfItsSongs) {
     const auto song = import({place(sound("one.mp3"), "a.mp3")}).songs[0];
     const QString link = folder.filePath("link");
@@ -388,12 +404,15 @@ TEST_F(LocalMusicTest, AFileThatIsListedTwiceGoesWithTheLastOfItsSongs) {
     const auto again = std::static_pointer_cast<LQLocalSong>(song->copy());
     again->path = link + "/a.mp3";
     ASSERT_TRUE(LQLocalSongDBInterface::addImportSong(*again));
-    manager.deleteAudioWithSongs({}); // reads the list anew, as a start does
+    const QByteArray home = qgetenv("HOME");
+    qputenv("HOME", folder.path().toUtf8()); // today's music folder would be known in spite of the link
+    manager.deleteAudioWithSongs({});        // reads the list anew, as a start does
     for (const qsizetype left : {1, 0}) {
         manager.deleteAudioWithSongs({manager.localSongs()[0]});
         EXPECT_EQ(manager.localSongs().size(), left);
         EXPECT_EQ(QFile::exists(song->path), left > 0);
     }
+    qputenv("HOME", home);
 }
 
 TEST_F(LocalMusicTest, SongsWhoseRowsAreBeyondSavingComeBackFromTheirFiles) {
