@@ -144,7 +144,8 @@ void LQAudioPlayer::notePosition() {
 
 void LQAudioPlayer::seek(double ratio) {
     const bool canPlay =
-        playItem_ && (playItem_->isValid() || playItem_->prepareState() == LQAudioPlayItem::Preparing);
+        isOpen() ||
+        (playItem_ && (playItem_->isValid() || playItem_->prepareState() == LQAudioPlayItem::Preparing));
     if (!canPlay || !(ratio >= 0 && ratio <= 1))
         return;
     seekTarget_ = ratio;

@@ -174,7 +174,8 @@ TEST_F(AudioPlayerTest, AnItemThatIsPreparedAnewPlaysOn) {
         player.pause();
         player.play();
         item->setPrepareState(end);
-        EXPECT_THAT(engine->takeCalls(), ElementsAre("pause", "resume")) << end;
+        player.seek(0.5);
+        EXPECT_THAT(engine->takeCalls(), ElementsAre("pause", "resume", "seek 100000")) << end;
         EXPECT_TRUE(errors.isEmpty()) << end;
     }
 }
