@@ -428,6 +428,7 @@ void LQPlayerService::playerStateChanged(LQAudioPlayer::State state) {
         progressTimer_.start(progressInterval, this);
         volume_->rampUp();
         sources_->refresh(lists().activeList()->audioPlaylist()->nextItem()); // so that it can follow at once
+        completeSong(); // the service may have been away until now
     } else {
         progressTimer_.stop();
     }
@@ -451,9 +452,13 @@ void LQPlayerService::showItem(const PlayItemPtr& item) {
 void LQPlayerService::completeSong() {
     const PlayItemPtr item = player_->currentPlayItem();
     const auto song = std::dynamic_pointer_cast<LQRemoteSong>(currentSong_);
-    if (!song || !song->variants().isEmpty() || item->prepareState() != LQAudioPlayItem::Prepared)
+    if (!song || !song->variants().isEmpty() || song == completing_ ||
+        item->prepareState() != LQAudioPlayItem::Prepared)
         return;
+    completing_ = song;
     const auto complete = [=, self = QPointer(this)](const auto& details) {
+        if (self && self->completing_ == song)
+            self->completing_.reset();
         if (!details || !self || self->currentSong_ != song)
             return;
         item->setDetails(details);

@@ -160,6 +160,7 @@ private:
     std::unique_ptr<PlayerVolume> volume_;
     std::unique_ptr<ItemSources> sources_;
     std::shared_ptr<LQSong> currentSong_;
+    std::shared_ptr<LQSong> completing_;                    // the song whose details are awaited
     std::shared_ptr<LQPlayerStatistics> statistics_;        // of the list in which the current song began
     std::shared_ptr<Wish> wish_ = std::make_shared<Wish>(); // the latest
     QPointer<QObject> choice_;                              // until its answer has come

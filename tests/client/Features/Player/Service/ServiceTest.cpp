@@ -54,21 +54,34 @@ TEST_F(AfterAStart, ASongThatIsShownWithoutItsDetailsIsAskedForOnce) {
     player.play();
     EXPECT_EQ(playing(), "1001.mp3");
     QTest::qWait(100);
-    EXPECT_EQ(service_.requests(getSongs).size(), 2); // for the queue, and for this song
+    EXPECT_LE(service_.requests(getSongs).size(), 3); // for the queue, and for this song: shown, and heard
     EXPECT_FALSE(hasQualities());
     service_.clearFaults();
-    platform::NotificationCenter::defaultCenter().post(LQNetworkStatusChangedNotification);
-    EXPECT_TRUE(QTest::qWaitFor(hasQualities));
+    EXPECT_TRUE(QTest::qWaitFor([&] { // again: an answer from before may still be on its way
+        platform::NotificationCenter::defaultCenter().post(LQNetworkStatusChangedNotification);
+        return hasQualities();
+    }));
     EXPECT_EQ(player.playQuality(), LQQualityHigh);
 
+    service_.clearRequests();
     player.playNext();
     EXPECT_EQ(playing(), "1022.mp3");
     EXPECT_TRUE(QTest::qWaitFor(hasQualities));
-    EXPECT_EQ(service_.requests(getSongs).size(), 4);
+    EXPECT_EQ(service_.requests(getSongs).size(), 1);
     player.playPrevious();
     EXPECT_EQ(playing(), "1001.mp3"); // from the cache, as before
     EXPECT_TRUE(hasQualities());
-    EXPECT_EQ(service_.requests(getSongs).size(), 4);
+    EXPECT_EQ(service_.requests(getSongs).size(), 1);
+}
+
+TEST_F(AfterAStart, DetailsThatCouldNotBeHadComeWithTheSound) {
+    ASSERT_TRUE(QTest::qWaitFor([&] { return service_.requests(getSongs).size() == 2; }));
+    QTest::qWait(100);
+    EXPECT_TRUE(player.availableQualitiesForCurrentSong().isEmpty());
+    service_.clearFaults();
+    player.play();
+    EXPECT_EQ(playing(), "1001.mp3");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !player.availableQualitiesForCurrentSong().isEmpty(); }));
 }
 
 TEST_F(PlayerServiceTest, PlaysSongsByTheirIdentifiers) {
