@@ -5,9 +5,12 @@
 
 #include <QGuiApplication>
 #include <QSocketNotifier>
+#include <QThread>
 #include <QWindow>
 
 #include <csignal>
+#include <cstdlib>
+#include <functional>
 #include <unistd.h>
 
 using namespace std::chrono_literals;
@@ -17,6 +20,20 @@ namespace platform {
 namespace {
 
 int signalPipe[2];
+
+// At a log-out the display or the session manager may go first, and their libraries call exit()
+// from wherever they notice. That takes static objects away while the player and others use them.
+// A thread's own objects go before those.
+struct SuddenEnd {
+    ~SuddenEnd() {
+        if (!qApp)
+            return;
+        if (qApp->thread()->loopLevel() > 0) // else it was about to end, and has saved
+            save();
+        _exit(EXIT_FAILURE);
+    }
+    const std::function<void()> save;
+};
 
 } // namespace
 
@@ -33,10 +50,12 @@ ApplicationLifecycle::ApplicationLifecycle() : QObject(qApp) {
             connect(window, &QWindow::visibleChanged, this, &ApplicationLifecycle::tellChangeSoon,
                     Qt::UniqueConnection);
     });
-    connect(qApp, &QCoreApplication::aboutToQuit, this, [this] {
+    const auto save = [this] {
         emit willTerminate();
         UserDefaults::standard().synchronize();
-    });
+    };
+    connect(qApp, &QCoreApplication::aboutToQuit, this, save);
+    thread_local const SuddenEnd suddenEnd{save};
     watchSignals();
 }
 

@@ -165,13 +165,16 @@ TEST(Desktop, RunsOnceWithoutASessionBusToo) {
     EXPECT_TRUE(first.waitForFinished());
 }
 
-TEST(Desktop, SavesWhenItIsTerminated) {
-    QProcess process;
-    process.start(QStringLiteral(SECOND_START), QStringList());
-    ASSERT_TRUE(process.waitForReadyRead());
-    process.terminate();
-    ASSERT_TRUE(process.waitForFinished());
-    EXPECT_EQ(process.exitStatus(), QProcess::NormalExit);
-    const UserDefaults saved(paths::preferences() + u"/defaults.cbor"_s);
-    EXPECT_EQ(saved.value(u"last"_s).toString(), u"words"_s);
+TEST(Desktop, SavesWhenItIsTerminatedOrItsDisplayGoes) {
+    for (const QStringList& arguments : {QStringList(), QStringList(u"--exit"_s)}) {
+        QProcess process;
+        process.start(QStringLiteral(SECOND_START), arguments);
+        ASSERT_TRUE(process.waitForReadyRead());
+        if (arguments.isEmpty())
+            process.terminate();
+        ASSERT_TRUE(process.waitForFinished());
+        EXPECT_EQ(process.exitStatus(), QProcess::NormalExit);
+        const UserDefaults saved(paths::preferences() + u"/defaults.cbor"_s);
+        EXPECT_EQ(saved.value(u"last"_s).toStringList(), QStringList(u"words"_s) + arguments);
+    }
 }

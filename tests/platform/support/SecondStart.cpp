@@ -5,8 +5,10 @@
 
 #include <QCoreApplication>
 #include <QGuiApplication>
+#include <QTimer>
 
 #include <cstdio>
+#include <cstdlib>
 
 using namespace Qt::StringLiterals;
 
@@ -18,9 +20,11 @@ int main(int argc, char** argv) {
     if (!instance.claim(action ? QStringList() : arguments, action ? arguments.value(1) : QString()))
         return 10;
     // The first: holds something unsaved until it is told to end.
-    QObject::connect(&platform::ApplicationLifecycle::instance(),
-                     &platform::ApplicationLifecycle::willTerminate,
-                     [] { platform::UserDefaults::standard().setValue(u"last"_s, u"words"_s); });
+    QObject::connect(
+        &platform::ApplicationLifecycle::instance(), &platform::ApplicationLifecycle::willTerminate,
+        [&] { platform::UserDefaults::standard().setValue(u"last"_s, QStringList(u"words"_s) + arguments); });
+    if (arguments.contains("--exit"_L1)) // as Qt does it when the display goes away
+        QTimer::singleShot(0, [] { std::exit(EXIT_FAILURE); });
     std::puts("ready");
     std::fflush(stdout);
     return application.exec();
