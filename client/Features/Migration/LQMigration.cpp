@@ -48,14 +48,6 @@ void migratePlaylist(UlvoDB& database, const LQMigration::QueueImport& importQue
         });
 }
 
-// In a copied home the database still names the original's files, which are not to be taken away.
-QString placeInMusicFolder(const QString& path) {
-    for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf(u'/', end - 1))
-        if (QFile::exists(path.left(end) + databaseName))
-            return LQLocalSongFileManager::musicDirectory() + path.mid(end);
-    return path;
-}
-
 struct Earlier {
     QList<LQLocalSongManager::Download> downloads;
     QStringList files; // of songs that the service has no number for
@@ -66,7 +58,10 @@ Earlier songsIn(UlvoDB& database) {
     auto rows = database.execQuery(u"select songDetail, localPath from local_music"_s).resultSet;
     while (rows.next()) {
         const QVariantMap record = mapIn(rows.stringForColumnIndex(0));
-        QString path = placeInMusicFolder(rows.stringForColumnIndex(1)), finished = path;
+        // In a copied home the database still names the original's files, which are not to be taken away.
+        QString path = LQLocalSongFileManager::placeInCopy(
+            rows.stringForColumnIndex(1), LQLocalSongFileManager::musicDirectory(), {databaseName});
+        QString finished = path;
         if (QFile::exists(finished.remove(u".tmp"_s)))
             path = finished;
         const auto song = std::make_shared<LQRemoteSong>(record);

@@ -93,11 +93,11 @@ QString placeInThisHome(const QString& folder) {
     const QString own = home();
     if (folder.startsWith(own + u'/'))
         return folder;
-    for (qsizetype end = folder.size(); end > 0; end = folder.lastIndexOf(u'/', end - 1))
-        for (const QString& data : {clientApplicationSupport(), preferences()}) // one may lie elsewhere
-            if (data.startsWith(own + u'/') && QFile::exists(folder.left(end) + data.mid(own.size())))
-                return own + folder.mid(end);
-    return folder;
+    QStringList marks;
+    for (const QString& data : {clientApplicationSupport(), preferences()}) // one may lie elsewhere
+        if (data.startsWith(own + u'/'))
+            marks << data.mid(own.size());
+    return LQLocalSongFileManager::placeInCopy(folder, own, marks);
 }
 
 struct SongFolder {

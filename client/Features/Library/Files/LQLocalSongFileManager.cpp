@@ -53,6 +53,15 @@ bool LQLocalSongFileManager::isGone(const QString& path) {
     return !QFile::exists(path) && QFile::exists(QFileInfo(path).path());
 }
 
+QString LQLocalSongFileManager::placeInCopy(const QString& path, const QString& folder,
+                                            const QStringList& marks) {
+    for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf(u'/', end - 1))
+        for (const QString& mark : marks)
+            if (QFile::exists(path.left(end) + mark))
+                return folder + path.mid(end);
+    return path;
+}
+
 QStringList LQLocalSongFileManager::audioFilesIn(const QString& folder, bool recursive) {
     QStringList files;
     QDirIterator iterator(folder, QDir::Files,

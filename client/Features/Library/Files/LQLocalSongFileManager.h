@@ -16,6 +16,10 @@ bool isAllowed(const QString& path);
 // A local song's file is gone for good, not only away with its whole folder: its disk may come back.
 bool isGone(const QString& path);
 
+// Where in `folder` lies what a path names in the folder that this one is a copy of: both have one
+// of `marks`, each "/...". The files there are somebody else's. Any other path stays as it is.
+QString placeInCopy(const QString& path, const QString& folder, const QStringList& marks);
+
 // Regular files of an allowed type, in the folder's order.
 QStringList audioFilesIn(const QString& folder, bool recursive = false);
 
