@@ -52,17 +52,26 @@ Arguments parse(QStringList texts) {
     return arguments;
 }
 
+// Usage and version are wanted also where there is no display.
+bool asksForWords(const std::vector<std::string>& texts) {
+    constexpr std::array questions{"-h", "--help", "--help-all", "-v", "--version"};
+    return std::ranges::find_first_of(texts, questions) != texts.end();
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
+    QCoreApplication::setApplicationName(u"PeloraMac"_s);
+    QCoreApplication::setApplicationVersion(QStringLiteral(PELORA_VERSION));
+    if (asksForWords({argv, argv + argc}))
+        parse(QCoreApplication(argc, argv).arguments());
+
     platform::shareMemoryAmongThreads();
     platform::chooseWindowSystem();
     platform::chooseDrawing();
     platform::WebEngine::prepare();
     QApplication application(argc, argv);
-    QApplication::setApplicationName(u"PeloraMac"_s);
     QApplication::setApplicationDisplayName(u"Pelora"_s);
-    QApplication::setApplicationVersion(QStringLiteral(PELORA_VERSION));
     QApplication::setDesktopFileName(u"com.pelora.macclient"_s);
     QApplication::setWindowIcon(QIcon(u":/icons/com.pelora.macclient.svg"_s));
     QApplication::setQuitOnLastWindowClosed(false); // the music may go on without one

@@ -1,5 +1,3 @@
-// pelora-service [PORT]: the development service as a program, until it is told to end.
-// pelora-service --holder [PORT]: says who has the port: nobody, service or another.
 #include "DevelopmentService.h"
 #include "WebPackages.h"
 
@@ -11,9 +9,24 @@
 #include <cstdlib>
 #include <exception>
 
+namespace {
+
+constexpr const char* usage = R"(pelora-service [PORT]: the development service, until it is told to end
+pelora-service --holder [PORT]: says who has the port: nobody, service or another
+The port is 8001 unless another is given.
+)";
+
+} // namespace
+
 int main(int argc, char** argv) {
     using service::DevelopmentService;
-    const bool asksForHolder = argc > 1 && std::string_view(argv[1]) == "--holder";
+    const std::string_view option = argc > 1 && *argv[1] == '-' ? argv[1] : "";
+    const bool asksForHolder = option == "--holder";
+    if (!option.empty() && !asksForHolder) {
+        const bool isAsked = option == "--help";
+        std::fputs(usage, isAsked ? stdout : stderr);
+        return isAsked ? 0 : 2;
+    }
     const int portArgument = asksForHolder ? 2 : 1;
     const int port = argc > portArgument ? std::atoi(argv[portArgument]) : 8001;
     if (asksForHolder) {
