@@ -99,7 +99,7 @@ struct ChannelStream {
 
     // The values of 4.6.2 (|q|^(4/3) × 2^((scale - 100) / 4)) times spectrumUnit;
     // eight short windows follow each other, 128 values each.
-    alignas(16) std::array<float, frameLength> spectrum{};
+    alignas(32) std::array<float, frameLength> spectrum{};
 };
 
 inline constexpr float spectrumUnit = 32;

@@ -20,10 +20,9 @@ public:
     void clear() { tail_.fill(0); }
 
 private:
-    void longWindow(const IcsInfo& ics, const Frame& transformed, Frame& samples);
-    void shortWindows(const IcsInfo& ics, const Frame& transformed, Frame& samples);
+    void addShortWindows(const IcsInfo& ics, Frame& spectrum, Frame& samples);
 
-    alignas(16) Frame tail_{};
+    alignas(32) Frame tail_{};
     int shape_ = 0;
 };
 

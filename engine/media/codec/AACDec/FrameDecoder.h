@@ -47,7 +47,7 @@ private:
         FilterBank bank;
         std::unique_ptr<MainPrediction> mainPrediction;
         std::unique_ptr<LongTermPrediction> longTermPrediction;
-        alignas(16) FilterBank::Frame samples;
+        alignas(32) FilterBank::Frame samples;
     };
     struct Block; // one call's state
 

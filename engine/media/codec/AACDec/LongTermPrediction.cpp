@@ -24,7 +24,7 @@ void LongTermPrediction::apply(const BandTable& table, int objectType, const Fil
         estimate[n] = coefficient * past[n] * rise[n];
         estimate[frameLength + n] = coefficient * past[frameLength + n] * fall[frameLength - 1 - n];
     }
-    alignas(16) FilterBank::Frame spectrum;
+    alignas(32) FilterBank::Frame spectrum;
     analyse(estimate, spectrum);
     unshapeNoise(table, objectType, channel, spectrum);
     for (int band = 0; band < std::min(channel.ics.bands, LtpData::maxBands); ++band)

@@ -42,9 +42,9 @@ void fillKbd(std::array<float, Length>& slope, double alpha) {
 
 struct Slopes {
     struct Shape {
-        alignas(16) std::array<float, frameLength> gentle{};
-        alignas(16) std::array<float, frameLength> steep{};
-        alignas(16) std::array<float, shortLength> brief{};
+        alignas(32) std::array<float, frameLength> gentle{};
+        alignas(32) std::array<float, frameLength> steep{};
+        alignas(32) std::array<float, shortLength> brief{};
     };
     std::array<Shape, 2> shapes;
 
