@@ -187,8 +187,10 @@ void LQSearch::suggestionChosen(const QString& kind, const QVariantMap& data) {
     const QString url = data[u"url"_s].toString();
     if (data[u"musicType"_s] == u"song"_s) { // plays, and opens no page
         LQShell::sharedInstance().exec(url);
-        if (field_)
+        if (field_) {
+            field_->setText(field_->text()); // without the letters being composed
             field_->clearFocus();
+        }
         return;
     }
     LQStatistics::markNextPageShowFromControl(u"search.item_"_s + kind, page);

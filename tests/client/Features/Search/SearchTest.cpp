@@ -228,6 +228,34 @@ TEST_F(SearchTest, KeysChooseFromWhatIsShownNow) {
     EXPECT_THAT(chosen, ElementsAre(u"b"_s, u"a"_s)) << "the first, not the one below the clicked one";
 }
 
+TEST_F(SearchTest, AChosenSongLeavesNoLettersThatWereBeingComposed) {
+    const std::unique_ptr<LQSearchField> field(LQSearch::sharedModule().mainSearchField());
+    field->show();
+    QApplication::setActiveWindow(field.get());
+    service().gateway().answerNext(
+        "wexo.nimbara.search.searchservice.searchautotips",
+        service::GatewayAnswer::success(QJsonObject{
+            {"objectList",
+             QJsonArray{QJsonObject{{"musicType", "song"}, {"tip", "夜曲"}, {"url", "pelora://song/1"}}}}}));
+    QTest::keyClicks(field.get(), u"x"_s);
+    QInputMethodEvent composing(u"ye"_s, {});
+    QApplication::sendEvent(field.get(), &composing);
+
+    const LQTableView* table = nullptr;
+    for (const QWidget* const widget : QApplication::allWidgets())
+        if (qobject_cast<const LQSearchSuggestionsVC*>(widget))
+            table = widget->findChild<LQTableView*>();
+    ASSERT_TRUE(table);
+    const auto song = [&] { return table->cellForIndexPath({.section = 0, .row = 0}); };
+    ASSERT_TRUE(QTest::qWaitFor([&] { return song() != nullptr; }));
+    QTest::mouseClick(table->viewport(), Qt::LeftButton, {}, song()->geometry().center());
+    EXPECT_THAT(opened, ElementsAre(u"pelora://song/1"_s));
+
+    const QImage shown = field->grab().toImage();
+    field->setText(u"x"_s);
+    EXPECT_EQ(shown, field->grab().toImage());
+}
+
 TEST_F(SearchTest, TheFieldLeadsThroughItsSuggestions) {
     LQSearch& search = LQSearch::sharedModule();
     QWidget window;
