@@ -1,5 +1,7 @@
 #include "LQImageLoader.h"
 
+#include "Base/Utils/LQURLUtils.h"
+#include "LQImageUtils.h"
 #include "PictureCache.h"
 #include "platform/MainThread.h"
 #include "platform/Paths.h"
@@ -9,6 +11,7 @@
 #include <QCoreApplication>
 #include <QImageReader>
 #include <QNetworkReply>
+#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -23,19 +26,31 @@ constexpr qint64 mostBytes = 32 * 1024 * 1024;
 
 } // namespace
 
-QImage LQImageLoader::decoded(QByteArray bytes) {
+QImage LQImageLoader::decoded(QByteArray bytes, int place) {
     QBuffer buffer(&bytes);
     QImageReader reader(&buffer);
     // A drawing may name files of this machine, which Qt would open: also those that never end.
     if (reader.format().startsWith("svg"))
         return {};
     const QSize size = reader.size();
-    if (size.width() > mostSide || size.height() > mostSide)
-        reader.setScaledSize(size.scaled(mostSide, mostSide, Qt::KeepAspectRatio).expandedTo({1, 1}));
+    // Drawn much smaller than it is, a picture loses fine lines: Qt looks at four pixels for each.
+    QSize needed = size.scaled(place, place, Qt::KeepAspectRatioByExpanding);
+    if (needed.width() > mostSide || needed.height() > mostSide)
+        needed.scale(mostSide, mostSide, Qt::KeepAspectRatio);
+    if (size.width() > needed.width() || size.height() > needed.height())
+        reader.setScaledSize(needed.expandedTo({1, 1}));
     QImage image = reader.read();
     if (!image.isNull())
         image.convertTo(QImage::Format_ARGB32_Premultiplied);
     return image;
+}
+
+QUrl LQImageLoader::addressFor(const QString& picture, QSizeF place) {
+    const double scale = LQImageUtils::screenScale();
+    QUrl url = LQURLUtils::URLWithUnicodeString(LQURLUtils::stringByClipUrl(picture, place, scale));
+    if (url.isLocalFile())
+        url.setFragment(QString::number(std::ceil(std::max(place.width(), place.height()) * scale)));
+    return url;
 }
 
 LQImageLoader& LQImageLoader::sharedInstance() {
@@ -101,8 +116,10 @@ void LQImageLoader::start(const QUrl& url) {
 }
 
 void LQImageLoader::decode(const QUrl& url, const QByteArray& bytes) {
-    platform::runInBackground(
-        [=, this] { platform::runOnMainThread([=, this, image = decoded(bytes)] { finish(url, image); }); });
+    const int place = url.isLocalFile() && url.hasFragment() ? url.fragment().toInt() : mostSide;
+    platform::runInBackground([=, this] {
+        platform::runOnMainThread([=, this, image = decoded(bytes, place)] { finish(url, image); });
+    });
 }
 
 void LQImageLoader::finish(const QUrl& url, const QImage& image) {

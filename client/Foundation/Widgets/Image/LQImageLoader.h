@@ -22,8 +22,13 @@ public:
 
     // In pixels. The largest place has 864 at 2x; bought music comes with 3000 and more.
     static constexpr int mostSide = 1024;
-    // No larger than that, whatever the bytes hold; null when it is no picture. Any thread.
-    static QImage decoded(QByteArray bytes);
+    // No larger than that, nor than fills a square of `place` pixels, whatever the bytes hold; null
+    // when it is no picture. Any thread.
+    static QImage decoded(QByteArray bytes, int place = mostSide);
+
+    // What to load for a place of that size, in points: the service sends its pictures in it, and a
+    // file's is read in it, for which the address ends with "#" and the pixels.
+    static QUrl addressFor(const QString& picture, QSizeF place);
 
     // In memory already? Then there's nothing to wait for.
     QImage cachedImage(const QUrl& url) const;

@@ -1,6 +1,5 @@
 #include "LQImageView.h"
 
-#include "Base/Utils/LQURLUtils.h"
 #include "LQImageLoader.h"
 #include "LQImageUtils.h"
 
@@ -81,8 +80,7 @@ void LQImageView::reloadImage() {
     }
     if (plainImage_.isNull())
         setImage(placeholder_);
-    const QUrl request = LQURLUtils::URLWithUnicodeString(
-        LQURLUtils::stringByClipUrl(url_, requestSize_, LQImageUtils::screenScale()));
+    const QUrl request = LQImageLoader::addressFor(url_, requestSize_);
     const QImage known = loader.cachedImage(request);
     if (!known.isNull())
         setImage(known);

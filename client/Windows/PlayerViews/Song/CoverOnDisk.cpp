@@ -1,11 +1,9 @@
 #include "CoverOnDisk.h"
 
-#include "Base/Utils/LQURLUtils.h"
 #include "Player/Service/LQPlayerService.h"
 #include "Song/LQSong.h"
 #include "SongCover.h"
 #include "Widgets/Image/LQImageLoader.h"
-#include "Widgets/Image/LQImageUtils.h"
 #include "platform/NotificationCenter.h"
 
 #include <QTimer>
@@ -37,8 +35,7 @@ void CoverOnDisk::playItemChanged() {
     address_ = address;
     auto& loader = LQImageLoader::sharedInstance();
     loader.cancel(this);
-    const QUrl picture = LQURLUtils::URLWithUnicodeString(
-        LQURLUtils::stringByClipUrl(address, coverImageView_->size(), LQImageUtils::screenScale()));
+    const QUrl picture = LQImageLoader::addressFor(address, coverImageView_->size());
     const QImage known = loader.cachedImage(picture);
     if (address.isEmpty() || !known.isNull())
         show(known, !coverImageView_->image().isNull()); // the first is there from the start

@@ -64,7 +64,7 @@ TEST_F(ImageViewTest, TakesFromOutsideOnlyWhatItCanUse) {
         QSize shown;
     } cases[] = {
         {"small.png", png({40, 30}), {40, 30}},
-        {"large.png", png({3000, 1500}), {1024, 512}},
+        {"large.png", png({3000, 1500}), {80, 40}},
         {"long.png", png({3000, 1}), {1024, 1}},
         {"endless.png", png({40, 30}) + QByteArray(33 * 1024 * 1024, ' '), {0, 0}},
         // A drawing may make Qt open any file.
@@ -78,6 +78,20 @@ TEST_F(ImageViewTest, TakesFromOutsideOnlyWhatItCanUse) {
         view_.setImageUrl(QUrl::fromLocalFile(file.fileName()).toString());
         ASSERT_TRUE(QTest::qWaitFor([&] { return !loaded_.isEmpty(); })) << name.toStdString();
         EXPECT_EQ(loaded_, QList<QSize>({shown})) << name.toStdString();
+    }
+}
+
+TEST_F(ImageViewTest, ReadsAFileInTheSizeOfEachPlace) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("cover.png");
+    ASSERT_TRUE(QImage(1500, 3000, QImage::Format_Mono).save(path));
+    for (const auto& [place, shown] :
+         {std::pair(QSize(20, 10), QSize(20, 40)), {{50, 50}, {50, 100}}, {{999, 999}, {512, 1024}}}) {
+        loaded_.clear();
+        view_.setImageSize(place);
+        view_.setImageUrl(QUrl::fromLocalFile(path).toString());
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !loaded_.isEmpty(); }));
+        EXPECT_EQ(loaded_, QList<QSize>({shown}));
     }
 }
 
