@@ -39,6 +39,7 @@ QImage LQImageLoader::decoded(QByteArray bytes, int place) {
         needed.scale(mostSide, mostSide, Qt::KeepAspectRatio);
     if (size.width() > needed.width() || size.height() > needed.height())
         reader.setScaledSize(needed.expandedTo({1, 1}));
+    reader.setAutoTransform(true); // upright, as pages show it
     QImage image = reader.read();
     if (!image.isNull())
         image.convertTo(QImage::Format_ARGB32_Premultiplied);

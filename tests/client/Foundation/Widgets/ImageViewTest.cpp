@@ -52,12 +52,16 @@ TEST_F(ImageViewTest, AsksForItsSizeInPixels) {
 
 TEST_F(ImageViewTest, TakesFromOutsideOnlyWhatItCanUse) {
     const QTemporaryDir folder;
-    const auto png = [](QSize size) {
+    const auto picture = [](QSize size, const char* format) {
         QByteArray bytes;
         QBuffer buffer(&bytes);
-        QImage(size, QImage::Format_Mono).save(&buffer, "PNG");
+        QImage(size, QImage::Format_Mono).save(&buffer, format);
         return bytes;
     };
+    const auto png = [&](QSize size) { return picture(size, "PNG"); };
+    // As a camera writes it that was held upright.
+    const QByteArray turned =
+        QByteArray::fromHex("ffe10022 457869660000 49492a0008000000 0100 120103000100000006000000 00000000");
     const struct {
         QString name;
         QByteArray bytes;
@@ -66,6 +70,7 @@ TEST_F(ImageViewTest, TakesFromOutsideOnlyWhatItCanUse) {
         {"small.png", png({40, 30}), {40, 30}},
         {"large.png", png({3000, 1500}), {80, 40}},
         {"long.png", png({3000, 1}), {1024, 1}},
+        {"turned.jpg", picture({40, 30}, "JPEG").insert(2, turned), {30, 40}},
         {"endless.png", png({40, 30}) + QByteArray(33 * 1024 * 1024, ' '), {0, 0}},
         // A drawing may make Qt open any file.
         {"drawing.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>)", {0, 0}},
