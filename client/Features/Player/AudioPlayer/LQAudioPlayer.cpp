@@ -213,14 +213,15 @@ void LQAudioPlayer::handle(const tonvale::KWMsgObject& event) {
         setState(Paused);
         break;
     case message::error:
-        if (!isWanted_) { // nobody waits for the sound; the next play() goes on from here
-            const double heard = playItem_->duration > 0 ? metric.playedDuration / playItem_->duration : 0;
-            seek(seekTarget_.value_or(heard));
+        // The next play() goes on there.
+        if (!seekTarget_ && metric.playedDuration > 0)
+            seek(metric.playedDuration / playItem_->duration);
+        if (!isWanted_) // nobody waits for the sound
             return setState(Stopped);
-        }
         report({u"LQPlayerEngineError"_s, event.iError0, {}, {{u"iError"_s, event.iError}}});
         break;
     case message::seekDone:
+        notePosition();
         seekTarget_.reset();
         if (state_ == Paused)
             setState(Paused); // at another place; while playing, the engine tells so itself

@@ -66,7 +66,8 @@ signals:
     void willBeginPlayItem(const PlayItemPtr& item);
     void enginePrepared(const PlayItemPtr& item, double seconds); // that it took to open
     void playCompleteWithPlayItem(const PlayItemPtr& item);
-    // The state is Stopped, and item->metric.playedDuration tells how far it came.
+    // The state is Stopped, and item->metric.playedDuration tells how far it came. The next
+    // play() goes on there.
     void playException(const PlayItemPtr& item, const LQError& error);
     void cacheComplete(const PlayItemPtr& item); // the whole stream is at item->cachePath
 

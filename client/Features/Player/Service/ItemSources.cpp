@@ -148,9 +148,7 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
             LQLocalMusic::deleteAudioWithSong(local);
     }
     // Where it was, or was to begin.
-    const double place =
-        item && player_.currentTime() <= 0 ? item->metric.playedDuration : player_.currentTime();
-    const double heard = item && item->duration > 0 ? place / item->duration : 0;
+    const double heard = player_.duration() > 0 ? player_.currentTime() / player_.duration() : 0;
     const Recovery recovery = decideRecovery(failed, isReachable());
     if (!recovery.message.isNull())
         LQToast::show(recovery.message);
@@ -159,8 +157,6 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
         player_.stop();
     switch (recovery.action) {
     case Recovery::Stop:
-        if (failed && failed->isSilenced)
-            player_.seek(heard); // the next play goes on there
         if (failed && !failed->mayStillPlay)
             preparedAgain_.reset(); // the next play may try it anew
         break;
@@ -182,6 +178,7 @@ void ItemSources::recover(const PlayItemPtr& item, const LQError& error) {
         break;
     case Recovery::PlayCached:
         item->url = cachedSong(songId)->path;
+        player_.seek(heard);
         player_.play();
         break;
     case Recovery::RemoveItem:

@@ -240,6 +240,16 @@ TEST_F(AudioPlayerTest, AnErrorLeavesThePlaceToGoOnFrom) {
     EXPECT_EQ(errors[0].details["iError"], 403);
     EXPECT_EQ(item->metric.playedDuration, 30);
     EXPECT_EQ(player.state(), LQAudioPlayer::Stopped);
+    for (int attempt = 0; attempt < 2; ++attempt) { // the line breaks again at once
+        EXPECT_EQ(player.currentTime(), 30);
+        engine->takeCalls();
+        player.play();
+        engine->beginPlaying();
+        EXPECT_TRUE(engine->calls.endsWith("seek 30000")) << engine->calls.join(' ').toStdString();
+        engine->say(seekDone);
+        engine->position = 0;
+        engine->say(error, -19);
+    }
 }
 
 TEST_F(AudioPlayerTest, MeasuresEachPlay) {

@@ -392,6 +392,27 @@ TEST_F(PlayerServiceTest, ADeadAddressIsRenewedAndTheSongGoesOn) {
     EXPECT_FALSE(player.isPlaying());
 }
 
+TEST_F(PlayerServiceTest, AfterANetworkFailureASongGoesOnAtItsPlace) {
+    fill(1);
+    playing();
+    engine->position = 12'000;
+    engine->say(bufferingStarted);
+    engine->say(error, -5);
+    QTest::qWait(100);
+    EXPECT_TRUE(opened().isEmpty());
+    player.play();
+    EXPECT_EQ(playing(), "1001-high.mp3");
+    EXPECT_TRUE(engine->calls.contains("seek 12000")) << engine->calls.join(' ').toStdString();
+
+    // Or from the cache, which has it in a lower quality.
+    QTemporaryFile sound;
+    ASSERT_TRUE(sound.open() && sound.write("sound") && sound.flush());
+    LQSongCacheManager::sharedInstance().addCacheSongWithId(1001, LQQualityStandard, sound.fileName());
+    engine->say(error, -5);
+    EXPECT_EQ(playing(), "1001.mp3");
+    EXPECT_TRUE(engine->calls.contains("seek 12000")) << engine->calls.join(' ').toStdString();
+}
+
 // By this machine's clock, which may be slow, the address is still good.
 TEST_F(PlayerServiceTest, ARefusedAddressIsRenewedOnceForEachClick) {
     fill(1);
