@@ -336,6 +336,7 @@ void LQPlayerService::playPrevious() {
 void LQPlayerService::playNeighbour(void (LQAudioListPlayer::*move)()) {
     newWish();
     whenPrepared([=, this] {
+        didStartPlay_ = true;
         connectActiveList(); // what played until now may be another's
         (player_.get()->*move)();
     });

@@ -46,9 +46,21 @@ private:
     QDBusConnection bus_;
 };
 
-} // namespace
+struct SongChangeNoticeTest : PlayerFixture {
+    using PlayerFixture::PlayerFixture;
+    void leave() {
+        QSignalSpy left(&platform::ApplicationLifecycle::instance(),
+                        &platform::ApplicationLifecycle::didResignActive);
+        window.close(); // the music goes on
+        ASSERT_TRUE(left.wait());
+    }
+};
 
-class SongChangeNoticeTest : public PlayerFixture {};
+struct AfterAStart : SongChangeNoticeTest {
+    AfterAStart() : SongChangeNoticeTest([] { keepQueue({1001, 1002}); }) {}
+};
+
+} // namespace
 
 TEST_F(SongChangeNoticeTest, TellsWhoeverIsElsewhereAndOffersTheNextSong) {
     list().addSongIdArray({1001, 1002}, LQSongPlaylist::Replace);
@@ -66,10 +78,7 @@ TEST_F(SongChangeNoticeTest, TellsWhoeverIsElsewhereAndOffersTheNextSong) {
     QTest::qWait(100);
     EXPECT_EQ(desktop.shown.size(), 0); // in front
 
-    QSignalSpy left(&platform::ApplicationLifecycle::instance(),
-                    &platform::ApplicationLifecycle::didResignActive);
-    window.close(); // the music goes on
-    ASSERT_TRUE(left.wait());
+    leave();
     notice.songDidChange(song, cover); // its preparation has ended
     song.songId = "1002";
     notice.songDidChange(song, cover);
@@ -88,4 +97,18 @@ TEST_F(SongChangeNoticeTest, TellsWhoeverIsElsewhereAndOffersTheNextSong) {
     EXPECT_TRUE(opened().isEmpty());
     playing();
     EXPECT_EQ(player.currentSong()->songId, 1002);
+}
+
+TEST_F(AfterAStart, TellsOfTheNextSongThoughNobodySaidPlay) {
+    Desktop desktop;
+    SongChangeNotice notice(nullptr);
+    leave();
+    const auto show = [&](const auto&) { notice.songDidChange(LQSimpleSongVM(player.currentSong()), {}); };
+    platform::NotificationCenter::defaultCenter().addObserver(&notice, LQPlayItemChangedNotification, show);
+    notice.songDidChange(LQSimpleSongVM(player.currentSong()), {}); // of the last run
+    player.playNext();
+    playing();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !desktop.shown.isEmpty(); }));
+    QTest::qWait(100);
+    EXPECT_EQ(desktop.shown.size(), 1);
 }
