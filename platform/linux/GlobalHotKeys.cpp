@@ -240,19 +240,22 @@ private:
     const Keyboard::Grab* const grab_;
 };
 
-} // namespace
-
-std::unique_ptr<GlobalHotKey> grabGlobalHotKey(QKeyCombination keys, const QString& purpose,
-                                               std::function<void()> released) {
-    // X11 windows on a Wayland desktop get no keys of its own windows.
-    if (qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
-        if (auto key = askForGlobalHotKey(keys, purpose, released))
-            return key;
+std::unique_ptr<GlobalHotKey> grabOnDisplay(QKeyCombination keys, std::function<void()> released) {
     if (QGuiApplication::platformName() != "xcb"_L1)
         return nullptr;
     auto keyboard = Keyboard::shared();
     const auto* const grab = keyboard ? keyboard->grab(keys, std::move(released)) : nullptr;
     return grab ? std::make_unique<GrabbedKey>(std::move(keyboard), grab) : nullptr;
+}
+
+} // namespace
+
+std::unique_ptr<GlobalHotKey> grabGlobalHotKey(QKeyCombination keys, const QString& purpose,
+                                               std::function<void()> released) {
+    if (!qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
+        return grabOnDisplay(keys, std::move(released));
+    // X11 windows on a Wayland desktop get no keys of its own windows.
+    return askForGlobalHotKey(keys, purpose, released, [=] { return grabOnDisplay(keys, released); });
 }
 
 } // namespace platform

@@ -7,6 +7,7 @@
 #include <QDBusMetaType>
 #include <QDBusObjectPath>
 #include <QDBusPendingCall>
+#include <QDBusServiceWatcher>
 #include <QKeySequence>
 #include <QSet>
 #include <QTimer>
@@ -45,8 +46,6 @@ const QString portalPath = u"/org/freedesktop/portal/desktop"_s;
 const QString shortcutsInterface = u"org.freedesktop.portal.GlobalShortcuts"_s;
 
 const QString sessionName = u"Pelora"_s, beginning = u"beginning"_s, listing = u"listing"_s;
-
-constexpr int mostPatience = 1000; // ms, for a portal that has to be started first
 
 // ms, after which a key counts as let go: GNOME doesn't tell when Ctrl or Super is let go first.
 // A held key is told again and again, on Plasma from 600 ms on, or 680 on a busy machine.
@@ -90,19 +89,13 @@ public:
     struct Key {
         QString trigger, purpose;
         std::function<void()> released;
+        std::function<std::unique_ptr<GlobalHotKey>()> otherwise;
+        std::unique_ptr<GlobalHotKey> instead = {}; // until there is a portal
     };
 
     static Portal& shared() {
         static auto* const portal = new Portal(qApp);
         return *portal;
-    }
-
-    static bool isThere() {
-        auto question = QDBusMessage::createMethodCall(service, portalPath,
-                                                       u"org.freedesktop.DBus.Properties"_s, u"Get"_s);
-        question << shortcutsInterface << u"version"_s;
-        return QDBusConnection::sessionBus().call(question, QDBus::Block, mostPatience).type() ==
-               QDBusMessage::ReplyMessage;
     }
 
     explicit Portal(QObject* parent) : QObject(parent) {
@@ -115,13 +108,14 @@ public:
         // Answers come as signals of objects whose paths are known beforehand.
         const QString request = u"org.freedesktop.portal.Request"_s;
         bus_.connect(service, ownPath("request"_L1, beginning), request, u"Response"_s, this,
-                     SLOT(sessionBegun(uint)));
+                     SLOT(sessionBegun(QDBusMessage)));
         bus_.connect(service, ownPath("request"_L1, listing), request, u"Response"_s, this,
                      SLOT(keysListed(uint, QVariantMap)));
         silence_.setSingleShot(true);
         silence_.setTimerType(Qt::PreciseTimer);
         silence_.setInterval(longestSilence);
         connect(&silence_, &QTimer::timeout, this, &Portal::release);
+        connect(&life_, &QDBusServiceWatcher::serviceOwnerChanged, this, &Portal::ownerChanged);
     }
 
     const Key* add(Key key) {
@@ -141,20 +135,39 @@ public:
 
 private slots:
     void beginSession() {
-        isChanged_ = false;
+        if (!std::exchange(isChanged_, false))
+            return; // it was begun for a portal that has gone, and again for this one
         if (keys_.empty())
             return finish();
         auto call = callOf(u"CreateSession"_s);
         call << QVariantMap{{u"handle_token"_s, beginning},
                             {u"session_handle_token"_s, sessionName},
                             {u"shortcuts"_s, QVariant::fromValue(shortcuts())}}; // Plasma 5 takes them here
-        bus_.callWithCallback(call, this, nullptr, SLOT(finish()));
+        bus_.callWithCallback(call, this, nullptr, SLOT(refuse()));
     }
 
-    void sessionBegun(uint response) {
-        if (response != 0)
+    // This desktop hands out no keys, or not yet: the next portal is asked again.
+    void refuse() {
+        isBusy_ = false;
+        isChanged_ = true;
+        for (const auto& key : keys_)
+            if (!key->instead)
+                key->instead = key->otherwise();
+    }
+
+    void sessionBegun(const QDBusMessage& answer) {
+        if (answer.arguments().value(0).toUInt() != 0) {
+            // Plasma still has the session of a portal that died, and ends it only now: once more.
+            wasRefused_ = !wasRefused_;
+            if (!wasRefused_)
+                return refuse();
+            isChanged_ = true;
             return finish();
-        auto call = callOf(u"ListShortcuts"_s);
+        }
+        wasRefused_ = false;
+        for (const auto& key : keys_)
+            key->instead.reset();
+        auto call = callOf(u"ListShortcuts"_s, answer.service()); // there may be another portal by now
         call << QVariant::fromValue(QDBusObjectPath(session_)) << QVariantMap{{u"handle_token"_s, listing}};
         bus_.callWithCallback(call, this, nullptr, SLOT(finish()));
     }
@@ -196,8 +209,8 @@ private slots:
     }
 
 private:
-    static QDBusMessage callOf(const QString& method) {
-        return QDBusMessage::createMethodCall(service, portalPath, shortcutsInterface, method);
+    static QDBusMessage callOf(const QString& method, const QString& portal = service) {
+        return QDBusMessage::createMethodCall(portal, portalPath, shortcutsInterface, method);
     }
 
     QString ownPath(QLatin1StringView kind, const QString& name) const {
@@ -235,6 +248,16 @@ private:
         QMetaObject::invokeMethod(this, &Portal::renewSession, Qt::QueuedConnection);
     }
 
+    // With a portal go its sessions, and the answers that it still owes.
+    void ownerChanged(const QString& /*service*/, const QString& last, const QString& next) {
+        if (!last.isEmpty()) {
+            isBusy_ = false;
+            isChanged_ = true;
+        }
+        if (!next.isEmpty())
+            renewSession();
+    }
+
     void renewSession() {
         if (!isChanged_ || std::exchange(isBusy_, true))
             return;
@@ -244,9 +267,10 @@ private:
     }
 
     QDBusConnection bus_ = QDBusConnection::sessionBus();
+    QDBusServiceWatcher life_{service, bus_};
     const QString session_ = ownPath("session"_L1, sessionName);
     std::vector<std::unique_ptr<Key>> keys_;
-    bool isChanged_ = false, isBusy_ = false;
+    bool isChanged_ = false, isBusy_ = false, wasRefused_ = false;
     QString held_;
     QTimer silence_;
 };
@@ -264,12 +288,10 @@ private:
 } // namespace
 
 std::unique_ptr<GlobalHotKey> askForGlobalHotKey(QKeyCombination keys, const QString& purpose,
-                                                 std::function<void()> released) {
-    static const bool isThere = Portal::isThere();
-    if (!isThere)
-        return nullptr;
+                                                 std::function<void()> released,
+                                                 std::function<std::unique_ptr<GlobalHotKey>()> otherwise) {
     auto& portal = Portal::shared();
-    const auto* const key = portal.add({triggerOf(keys), purpose, std::move(released)});
+    const auto* const key = portal.add({triggerOf(keys), purpose, std::move(released), std::move(otherwise)});
     return key ? std::make_unique<AskedKey>(portal, key) : nullptr;
 }
 

@@ -9,6 +9,7 @@
 #include <QTimer>
 #include <QVariantMap>
 
+#include <atomic>
 #include <cstdlib>
 #include <gtest/gtest.h>
 #include <memory>
@@ -109,6 +110,9 @@ class ShortcutsPortal : public QObject {
     Q_CLASSINFO("D-Bus Interface", "org.freedesktop.portal.GlobalShortcuts")
     Q_PROPERTY(uint version MEMBER version_ CONSTANT)
 public:
+    // Of the next sessions. One that a portal left behind when it died is in the way of the next one's.
+    static inline std::atomic<int> refusals = 0;
+
     // Some desktops take the keys with the session, others when they are bound, and show their settings.
     explicit ShortcutsPortal(bool takesKeysAtOnce) : takesKeysAtOnce_(takesKeysAtOnce) {
         bus_.registerObject(path_, this,
@@ -122,6 +126,14 @@ public:
         bus_.unregisterObject(path_, QDBusConnection::UnregisterTree);
         thread_.quit();
         thread_.wait();
+        refusals = !session_.isEmpty();
+        QDBusConnection::disconnectFromBus("portal");
+    }
+
+    // Nothing is answered before.
+    void startSlowly(unsigned long milliseconds) {
+        QMetaObject::invokeMethod(
+            this, [=] { QThread::msleep(milliseconds); }, Qt::QueuedConnection);
     }
 
     // Of the session that there is now.
@@ -157,6 +169,10 @@ public slots:
     void CreateSession(const QVariantMap& options) {
         QTimer::singleShot(50, this, [this, options] {
             const std::lock_guard lock(mutex_);
+            if (refusals > 0) {
+                --refusals;
+                return answer(options, 2, {});
+            }
             session_ = ownPath("session", options["session_handle_token"]);
             const bool isFree = bus_.registerObject(session_, &sessions_, QDBusConnection::ExportAllSlots);
             if (takesKeysAtOnce_)
@@ -201,6 +217,14 @@ private:
     QThread thread_;
     QDBusConnection bus_ = QDBusConnection::connectToBus(QDBusConnection::SessionBus, "portal");
 };
+
+std::unique_ptr<platform::GlobalHotKey> grabOnWayland(
+    QKeyCombination keys, const QString& purpose, std::function<void()> released = [] {}) {
+    qputenv("WAYLAND_DISPLAY", "wayland-0");
+    auto key = grabGlobalHotKey(keys, purpose, std::move(released));
+    qunsetenv("WAYLAND_DISPLAY");
+    return key;
+}
 
 } // namespace
 
@@ -282,12 +306,9 @@ TEST(GlobalHotKeys, AreAskedForOnWayland) {
         ShortcutsPortal portal(takesKeysAtOnce);
         int next = 0, like = 0;
         const auto grab = [&] {
-            qputenv("WAYLAND_DISPLAY", "wayland-0");
-            std::pair keys{grabGlobalHotKey(Qt::ControlModifier | Qt::MetaModifier | Qt::Key_Right, "next",
-                                            [&] { ++next; }),
-                           grabGlobalHotKey(Qt::AltModifier | Qt::Key_L, "like", [&] { ++like; })};
-            qunsetenv("WAYLAND_DISPLAY");
-            return keys;
+            return std::pair{grabOnWayland(Qt::ControlModifier | Qt::MetaModifier | Qt::Key_Right, "next",
+                                           [&] { ++next; }),
+                             grabOnWayland(Qt::AltModifier | Qt::Key_L, "like", [&] { ++like; })};
         };
         const QStringList both{right + " next", l + " like"};
         {
@@ -315,6 +336,45 @@ TEST(GlobalHotKeys, AreAskedForOnWayland) {
         first.reset();
         EXPECT_TRUE(QTest::qWaitFor([&] { return portal.keys() == QStringList(l + " like"); }));
         EXPECT_EQ(portal.timesBound(), takesKeysAtOnce ? 0 : 2);
+    }
+}
+
+// At a log-in everything starts at once, and takes its time.
+TEST(GlobalHotKeys, WaitForAPortalThatIsOnlyStarting) {
+    ShortcutsPortal portal(true);
+    portal.startSlowly(1500);
+    const auto hotKey = grabOnWayland(Qt::AltModifier | Qt::Key_L, "like");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return portal.keys() == QStringList("ALT+l like"); }));
+}
+
+TEST(GlobalHotKeys, GoToTheNextPortalWheneverTheLastOneDied) {
+    const auto hotKey = grabOnWayland(Qt::AltModifier | Qt::Key_L, "like");
+    for (const int moment : {0, 30, 60, 200}) {
+        {
+            ShortcutsPortal portal(false);
+            QTest::qWait(moment);
+        }
+        ShortcutsPortal next(false);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return next.keys() == QStringList("ALT+l like"); })) << moment;
+    }
+}
+
+TEST(GlobalHotKeys, ActAtLeastInX11WindowsWhereNoPortalHandsThemOut) {
+    OtherApplication other;
+    const std::function<void()> reasons[] = {
+        [] { QDBusConnection("portal").unregisterObject("/org/freedesktop/portal/desktop"); },
+        [] { ShortcutsPortal::refusals = 2; },
+    };
+    for (const auto& reason : reasons) {
+        ShortcutsPortal portal(true);
+        reason();
+        int next = 0;
+        const auto hotKey =
+            grabOnWayland(Qt::ControlModifier | Qt::AltModifier | Qt::Key_A, "next", [&] { ++next; });
+        EXPECT_TRUE(QTest::qWaitFor([&] {
+            other.tap({control, alt, a});
+            return next > 0;
+        }));
     }
 }
 
