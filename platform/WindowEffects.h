@@ -2,6 +2,7 @@
 
 class QRegion;
 class QWidget;
+class QWindow;
 
 namespace platform {
 
@@ -18,7 +19,7 @@ bool isDesktopShown();
 // Keeps a tool window that has no parent in sight while another application is
 // in use and on every workspace, and out of the task bar. Call it each time that
 // the window has come up.
-void detachFromApplication(const QWidget* window);
+void detachFromApplication(const QWindow* window);
 
 // Shows the window above all others and gives it the keyboard. For what the user
 // asks for, if need be in another application; nothing else may take the keyboard away.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Desktop/QuitWindow.h"
 #include "Main/Window/LQMainWindow.h"
 #include "MainMenu.h"
 #include "MiniMode.h"
@@ -62,6 +63,7 @@ private:
     void quitUnlessNeeded();
 
     LQMainWindow window_;
+    QuitWindow quitWindow_;
     MiniMode miniMode_;
     RemoteCommands remoteCommands_;
     UpdateChecker updates_;

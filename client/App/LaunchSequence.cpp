@@ -84,6 +84,8 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
                  tray.rebuildTrayViewIfNeed();
              });
          }},
+        {"the desktop's \"Quit\"",
+         [](auto& app) { app.afterFirstPaint([&app] { app.quitWindow_.appear(); }); }},
         {"sound devices", [](auto& app) { new AudioDeviceDetectorSupport(&app); }},
         {"downloads", [](auto&) { platform::runOnMainThread([] { LQSongDownloadManager::instance(); }); }},
         // When the pages' engine has started, so that the first song finds them there.

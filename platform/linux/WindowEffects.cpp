@@ -8,6 +8,7 @@
 #include <QPointer>
 #include <QRegion>
 #include <QWidget>
+#include <QWindow>
 
 #include <algorithm>
 #include <cmath>
@@ -28,12 +29,12 @@ xcb_window_t rootWindow(xcb_connection_t* x11) {
     return xcb_setup_roots_iterator(xcb_get_setup(x11)).data->root;
 }
 
-void askWindowManager(const QWidget* window, const char* request, std::initializer_list<uint32_t> data) {
+void askWindowManager(xcb_window_t window, const char* request, std::initializer_list<uint32_t> data) {
     xcb_connection_t* const x11 = x11Connection();
     xcb_client_message_event_t message{};
     message.response_type = XCB_CLIENT_MESSAGE;
     message.format = 32;
-    message.window = xcb_window_t(window->winId());
+    message.window = window;
     message.type = x11Atom(request);
     std::ranges::copy(data, message.data.data32);
     xcb_send_event(x11, 0, rootWindow(x11),
@@ -79,16 +80,16 @@ bool isDesktopShown() {
            *static_cast<const uint32_t*>(xcb_get_property_value(answer.get())) != 0;
 }
 
-void detachFromApplication(const QWidget* window) {
+void detachFromApplication(const QWindow* window) {
     xcb_connection_t* const x11 = x11Connection();
     if (!x11)
         return;
     const auto id = xcb_window_t(window->winId());
-    if (window->windowFlags() & Qt::WindowDoesNotAcceptFocus)
+    if (window->flags() & Qt::WindowDoesNotAcceptFocus)
         withdrawOfferToTakeFocus(x11, id);
     constexpr uint32_t add = 1, application = 1, everyWorkspace = 0xffffffff;
-    askWindowManager(window, "_NET_WM_STATE", {add, x11Atom("_NET_WM_STATE_SKIP_TASKBAR"), 0, application});
-    askWindowManager(window, "_NET_WM_DESKTOP", {everyWorkspace, application});
+    askWindowManager(id, "_NET_WM_STATE", {add, x11Atom("_NET_WM_STATE_SKIP_TASKBAR"), 0, application});
+    askWindowManager(id, "_NET_WM_DESKTOP", {everyWorkspace, application});
     // Qt makes it transient for the whole application whenever it shows it, and KWin hides those.
     xcb_delete_property(x11, id, XCB_ATOM_WM_TRANSIENT_FOR);
     xcb_flush(x11);
@@ -99,7 +100,7 @@ void bringToFront(QWidget* window) {
     // Qt dates its request by the last event here. Where a click in another application
     // is newer, mutter and muffin refuse it; one without a date counts as made now.
     if (x11Connection())
-        askWindowManager(window, "_NET_ACTIVE_WINDOW", {});
+        askWindowManager(xcb_window_t(window->winId()), "_NET_ACTIVE_WINDOW", {});
     window->activateWindow();
 }
 

@@ -436,14 +436,17 @@ TEST_F(ApplicationTest, StaysWithoutAWindowWhileTheMenuBarLeadsBackOrMusicPlays)
     });
     EXPECT_EQ(QCoreApplication::exec(), 7); // by nobody else
 
-    // "Quit" in GNOME's dash closes one window after the other.
+    // "Quit" in GNOME's dash closes one window after the other. The strip is away while this one covers it.
     app.showMainWindow();
-    MenuBarStrip* const strip = LQTraySupport::sharedInstance().strip();
+    app.window().setGeometry(app.window().screen()->geometry());
+    until([&] { return !LQTraySupport::sharedInstance().strip()->isVisible(); });
     QTimer::singleShot(0, &app, [&] {
-        for (const QWidget* const window : std::initializer_list<QWidget*>{&app.window(), strip}) {
+        QWindowList windows = QGuiApplication::topLevelWindows();
+        windows.removeIf([](const QWindow* window) { return !window->isVisible(); });
+        for (QWindow* const window : windows) {
             QCloseEvent fromOutside;
             QSpontaneKeyEvent::setSpontaneous(&fromOutside);
-            qApp->notify(window->windowHandle(), &fromOutside);
+            qApp->notify(window, &fromOutside);
         }
     });
     QTimer::singleShot(5s, &app, [] { QCoreApplication::exit(7); });

@@ -102,7 +102,7 @@ void DesktopLyricWindow::placeWithinReach(const QRectF& frame) {
 void DesktopLyricWindow::appear(const QWidget* mainWindow) {
     placeWithinReach(frameToAppearIn(mainWindow));
     show();
-    platform::detachFromApplication(this);
+    platform::detachFromApplication(windowHandle());
     raise();
     postHidden(false); // to those who ask whether it is
 }

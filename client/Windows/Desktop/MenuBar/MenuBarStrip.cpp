@@ -11,7 +11,6 @@
 #include "platform/NotificationCenter.h"
 #include "platform/WindowEffects.h"
 
-#include <QCloseEvent>
 #include <QGuiApplication>
 #include <QScreen>
 #include <QWindow>
@@ -148,16 +147,7 @@ void MenuBarStrip::giveWay() {
         return;
     setVisible(isFree);
     if (isFree)
-        platform::detachFromApplication(this);
-}
-
-void MenuBarStrip::closeEvent(QCloseEvent* event) {
-    LQView::closeEvent(event);
-    // Nothing closes it by itself: the desktop closes all windows, and means the application.
-    // (When that ends in any other way, the event isn't spontaneous.)
-    if (event->spontaneous())
-        QMetaObject::invokeMethod(this, &QCoreApplication::quit,
-                                  Qt::QueuedConnection); // it is still visible
+        platform::detachFromApplication(windowHandle());
 }
 
 void MenuBarStrip::viewDidChangeStyle() {

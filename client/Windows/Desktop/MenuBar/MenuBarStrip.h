@@ -32,9 +32,6 @@ signals:
     void mainWindowWanted(); // a click on the logo, or two on the lyric
     void logoChanged();      // visibly, not with each wave
 
-protected:
-    void closeEvent(QCloseEvent* event) override;
-
 private:
     void addControls(int left);
     void placeOnScreen();
