@@ -42,10 +42,12 @@
 #include <QDBusVariant>
 #include <QDir>
 #include <QEventLoop>
+#include <QMenu>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
 #include <gmock/gmock.h>
+#include <xcb/xcb.h>
 
 #include <thread>
 
@@ -87,6 +89,26 @@ LQMiniModeView* miniPlayer() {
             return view;
     return nullptr;
 }
+
+// A place for the application's icon, with its menu.
+struct Tray {
+    Tray() {
+        auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+        const QByteArray name = "_NET_SYSTEM_TRAY_S0";
+        const auto question = xcb_intern_atom(x11, 0, uint16_t(name.size()), name.data());
+        auto* const atom = xcb_intern_atom_reply(x11, question, nullptr);
+        xcb_set_selection_owner(x11, xcb_window_t(owner.winId()), atom->atom, XCB_CURRENT_TIME);
+        std::free(atom);
+    }
+    void choose(const QString& title) const {
+        for (const QWidget* const menu : QApplication::topLevelWidgets())
+            for (QAction* const action : menu->actions())
+                if (qobject_cast<const QMenu*>(menu) && action->text() == title)
+                    return action->trigger();
+        ADD_FAILURE() << title.toStdString();
+    }
+    QWidget owner;
+};
 
 struct ApplicationTest : Test {
     std::shared_ptr<test::ScriptedEngine::Script> engine = std::make_shared<test::ScriptedEngine::Script>();
@@ -449,6 +471,15 @@ TEST_F(ApplicationTest, StaysWithoutAWindowWhileTheMenuBarLeadsBackOrMusicPlays)
             qApp->notify(window, &fromOutside);
         }
     });
+    QTimer::singleShot(5s, &app, [] { QCoreApplication::exit(7); });
+    EXPECT_EQ(QCoreApplication::exec(), 0);
+
+    const Tray tray;
+    LQTraySupport::sharedInstance().rebuildTrayViewIfNeed();
+    EXPECT_FALSE(app.window().isVisible());
+    tray.choose(u"打开Pelora"_s);
+    EXPECT_TRUE(app.window().isVisible());
+    QTimer::singleShot(0, &app, [&] { tray.choose(u"退出"_s); });
     QTimer::singleShot(5s, &app, [] { QCoreApplication::exit(7); });
     EXPECT_EQ(QCoreApplication::exec(), 0);
 

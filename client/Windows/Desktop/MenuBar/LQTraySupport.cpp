@@ -8,6 +8,7 @@
 #include "platform/SystemTray.h"
 #include "platform/WindowEffects.h"
 
+#include <QCoreApplication>
 #include <QMenu>
 #include <QPointer>
 #include <QSystemTrayIcon>
@@ -53,6 +54,9 @@ void LQTraySupport::makeIcon() {
     menu_->addAction(u"下一首"_s, &player, [&player, source] { player.playNext(source); });
     QAction* const favorite =
         menu_->addAction({}, &player, [&player, source] { player.toggleFavorite(source); });
+    menu_->addSeparator();
+    menu_->addAction(u"打开Pelora"_s, this, &LQTraySupport::mainWindowWanted); // some trays take no click
+    menu_->addAction(u"退出"_s, qApp, &QCoreApplication::quit);
     const auto showPlaying = [play](bool playing) { play->setText(playing ? u"暂停"_s : u"播放"_s); };
     const auto showFavorite = [favorite](bool on) { favorite->setText(on ? u"取消喜欢"_s : u"喜欢歌曲"_s); };
     connect(&player, &LQPlayerService::playingChanged, play, showPlaying);
