@@ -8,6 +8,7 @@
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -31,12 +32,19 @@ std::shared_ptr<ImportProgress> ImportProgress::begin(qsizetype total, std::func
     auto progress = std::make_shared<ImportProgress>();
     current = progress;
     progress->total_ = total;
+    QTimer::singleShot(300ms, qApp, [self = std::weak_ptr(progress), cancel = std::move(cancel)] {
+        if (const auto pending = self.lock(); pending && !pending->hasEnded_)
+            pending->open(cancel);
+    });
+    return progress;
+}
 
+void ImportProgress::open(const std::function<void()>& cancel) {
     QWidget* const parent = windowBelow();
     auto* const view = new LQLocalSongImportingVC;
     auto* const window = new LQWindow(LQWindow::Modal);
-    progress->view_ = view;
-    progress->window_ = window;
+    view_ = view;
+    window_ = window;
     window->setWindowTitle(u"正在导入"_s);
     window->setContentView(view);
     window->setWindowShouldClose([cancel] {
@@ -44,17 +52,17 @@ std::shared_ptr<ImportProgress> ImportProgress::begin(qsizetype total, std::func
         return true; // also when the application ends, which it would keep from it otherwise
     });
     QObject::connect(view, &LQLocalSongImportingVC::cancelled, window, cancel);
-    progress->show();
+    show();
     // Blocks that window alone, and not who began: the import is still to start.
     window->setWindowModality(Qt::WindowModal);
     window->setParentWindow(parent);
     window->centerOn(parent);
     view->setFocus(); // no ring around the way out
     static_cast<QWidget*>(window)->show();
-    return progress;
 }
 
 void ImportProgress::end() {
+    hasEnded_ = true;
     if (!window_)
         return;
     window_->setWindowShouldClose({});

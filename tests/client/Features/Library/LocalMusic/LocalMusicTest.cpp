@@ -40,11 +40,24 @@ QString sound(const char* name, double seconds = 2, const std::string& arguments
     return QString::fromStdString(test::soundFile(name, arguments, seconds));
 }
 
+// What the listener is told.
+QStringList toasts;
+
+class ToastCommand : public LQFunctionRouteCommand {
+public:
+    ToastCommand()
+        : LQFunctionRouteCommand("lqcommand", {{"system/toast", [](const QVariantMap& param) {
+                                                    toasts << param["message"].toString();
+                                                }}}) {}
+};
+
 struct LocalMusicTest : Test {
     QTemporaryDir folder;
     QObject observer;
     QList<QVariantMap> announced;
     LQLocalSongManager& manager = LQLocalSongManager::sharedInstance();
+
+    static void SetUpTestSuite() { LQCommandManager::sharedInstance().registerCommands<ToastCommand>(); }
 
     LocalMusicTest() {
         manager.deleteAudioWithSongs(manager.localSongs());
@@ -69,11 +82,21 @@ struct LocalMusicTest : Test {
     };
     Result import(const QStringList& paths) {
         announced.clear();
-        std::optional<LQLocalSongManager::Songs> songs;
+        toasts.clear();
+        LQLocalSongManager::Songs songs;
         manager.importAudioFiles(paths, [&](const auto& imported) { songs = imported; });
-        EXPECT_TRUE(QTest::qWaitFor([&] { return songs || !QApplication::activeModalWidget(); }, 10'000));
-        return {songs.value_or(LQLocalSongManager::Songs()),
-                announced.isEmpty() ? 0 : announced[0]["songs"].toList().size()};
+        EXPECT_TRUE(QTest::qWaitFor([] { return !toasts.isEmpty(); }, 10'000)) << "says how it has ended";
+        return {songs, announced.isEmpty() ? 0 : announced[0]["songs"].toList().size()};
+    }
+    // An import under way, whose window comes once it takes its time.
+    static void cancelImport() {
+        const auto held = musicDatabase().inTransaction([](UlvoDB&, bool&) { // nothing is stored meanwhile
+            const auto window = [] { return QApplication::activeModalWidget(); };
+            ASSERT_TRUE(QTest::qWaitFor([&] { return window() && files().size() > 1; }, 10'000));
+            window()->findChild<LQButton*>()->click();
+        });
+        EXPECT_FALSE(held.error);
+        EXPECT_TRUE(QTest::qWaitFor([] { return !QApplication::activeModalWidget(); }, 10'000));
     }
     static QStringList files(const QString& subfolder = {}) {
         return QDir(LQLocalSongFileManager::musicDirectory() + '/' + subfolder)
@@ -102,17 +125,6 @@ struct LocalMusicTest : Test {
         return std::make_shared<LQRemoteSong>(
             QVariantMap{{"songId", songId}, {"songName", "Seven"}, {"offline", offline}});
     }
-};
-
-// What the listener is told.
-QStringList toasts;
-
-class ToastCommand : public LQFunctionRouteCommand {
-public:
-    ToastCommand()
-        : LQFunctionRouteCommand("lqcommand", {{"system/toast", [](const QVariantMap& param) {
-                                                    toasts << param["message"].toString();
-                                                }}}) {}
 };
 
 } // namespace
@@ -198,7 +210,6 @@ TEST_F(LocalMusicTest, AFullDiskLeavesNeitherRowNorFile) {
 }
 
 TEST_F(LocalMusicTest, SaysWhatDidNotComeIn) {
-    LQCommandManager::sharedInstance().registerCommands<ToastCommand>();
     const QString song = place(sound("one.mp3"), "a.mp3");
     const std::pair<QStringList, QString> cases[] = {
         {{song}, "成功导入1首歌曲"},
@@ -206,9 +217,7 @@ TEST_F(LocalMusicTest, SaysWhatDidNotComeIn) {
         {{folder.filePath("missing.mp3")}, "1首导入失败"},
         {{folder.filePath("song.ogg")}, "不支持导入该类型"}};
     for (const auto& [paths, message] : cases) {
-        toasts.clear();
         import(paths);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !toasts.isEmpty(); }, 10'000));
         EXPECT_EQ(toasts, QStringList(message));
     }
 }
@@ -263,12 +272,9 @@ TEST_F(LocalMusicTest, CancellingKeepsWhatIsInAlready) {
         completed = true;
         EXPECT_EQ(songs.size(), manager.localSongs().size());
     });
-    QWidget* const sheet = QApplication::activeModalWidget();
-    ASSERT_TRUE(sheet) << "began, and returned";
-    ASSERT_TRUE(QTest::qWaitFor([&] { return files().size() > 1; }, 10'000));
-    sheet->findChild<LQButton*>()->click();
+    EXPECT_FALSE(QApplication::activeModalWidget()) << "a few songs are in before anybody could read it";
+    cancelImport();
     ASSERT_TRUE(QTest::qWaitFor([&] { return completed; }, 10'000));
-    EXPECT_FALSE(QApplication::activeModalWidget());
     EXPECT_LT(manager.localSongs().size(), paths.size());
     ASSERT_EQ(announced.size(), 1);
     EXPECT_EQ(announced[0]["songs"].toList().size(), manager.localSongs().size());
@@ -283,10 +289,9 @@ TEST_F(LocalMusicTest, CancellingAnImportLeavesTheSearchAlone) {
     bool completed = false;
     manager.scanDiskRecovery({}, [&] { completed = true; });
     manager.importAudioFiles({place(sound("two.mp3", 3), "b.mp3")});
-    QApplication::activeModalWidget()->findChild<LQButton*>()->click();
+    cancelImport();
     ASSERT_TRUE(QTest::qWaitFor([&] { return completed; }, 20'000));
     EXPECT_GE(manager.localSongs().size(), count);
-    EXPECT_TRUE(QTest::qWaitFor([] { return !QApplication::activeModalWidget(); }, 10'000));
 }
 
 TEST_F(LocalMusicTest, ARenamedHomeHasItsSongsAndACopyLeavesTheOriginalItsFiles) {
