@@ -221,7 +221,8 @@ bool LQLocalSongDBInterface::setImportSongLength(const LQLocalSong& song, quint6
                 .error;
 }
 
-bool LQLocalSongDBInterface::deleteLocalSong(const LQLocalSong& song) {
+bool LQLocalSongDBInterface::deleteLocalSong(const LQLocalSong& song,
+                                             const std::function<bool()>& deleteFile) {
     return allOrNothing([&] {
         const Kind& kind = kindOf(song);
         const bool songRow = song.songId > 0
@@ -231,6 +232,7 @@ bool LQLocalSongDBInterface::deleteLocalSong(const LQLocalSong& song) {
         return songRow && LQDBAudioInfo::deleteFromDBWhere({{u"auto_id"_s, song.audioId}}) &&
                LQDBListItems::deleteFromDBWhere({{u"list_auto_id"_s, listOf(kind)},
                                                  {u"item_id"_s, song.audioId},
-                                                 {u"item_type"_s, kind.itemType}});
+                                                 {u"item_type"_s, kind.itemType}}) &&
+               deleteFile();
     });
 }

@@ -2,6 +2,8 @@
 
 #include "Song/LQLocalSong.h"
 
+#include <functional>
+
 // Local music in the music database. A song with a positive songId was downloaded, any
 // other one imported from a file. From any thread.
 namespace LQLocalSongDBInterface {
@@ -16,6 +18,8 @@ Songs queryLocalSongs(); // the newest first
 Songs addImportSongs(const Songs& songs);
 [[nodiscard]] bool addDownloadSong(LQLocalSong& song);
 [[nodiscard]] bool setImportSongLength(const LQLocalSong& song, quint64 seconds);
-[[nodiscard]] bool deleteLocalSong(const LQLocalSong& song);
+// `deleteFile` runs when only room for the change can still be missing, and says whether to go on.
+[[nodiscard]] bool deleteLocalSong(
+    const LQLocalSong& song, const std::function<bool()>& deleteFile = [] { return true; });
 
 } // namespace LQLocalSongDBInterface

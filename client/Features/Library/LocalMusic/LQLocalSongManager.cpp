@@ -413,6 +413,7 @@ void LQLocalSongManager::migrateDownloadSongs(
 }
 
 void LQLocalSongManager::deleteAudioWithSongs(const Songs& songs) {
+    using LQLocalSongDBInterface::deleteLocalSong;
     QVariantList removed;
     QMultiHash<QString, Song> byName;
     for (const Song& song : songs.isEmpty() ? Songs() : localSongs())
@@ -425,14 +426,18 @@ void LQLocalSongManager::deleteAudioWithSongs(const Songs& songs) {
         });
     };
     for (const Song& song : songs) {
-        if (LQLocalSongDBInterface::deleteLocalSong(*song) ||
-            (makeRoomInDatabase() && LQLocalSongDBInterface::deleteLocalSong(*song))) {
-            if (!isShared(song)) // else the other still plays it
-                LQLocalSongFileManager::deleteSongFile(*song);
+        const auto deleteFile = [&] { // unless another song still plays it
+            return isShared(song) || LQLocalSongFileManager::deleteSongFile(*song);
+        };
+        bool isDeleted = deleteLocalSong(*song) || (makeRoomInDatabase() && deleteLocalSong(*song));
+        if (isDeleted)
+            deleteFile();
+        else // the file may leave the room that the database lacks
+            isDeleted = deleteLocalSong(*song, deleteFile);
+        if (isDeleted)
             removed << song->toH5Dictionary();
-        } else {
+        else
             LQLog(flag, u"删除歌曲时数据库操作出错"_s);
-        }
         song->isRemoved = true;
     }
     reload();

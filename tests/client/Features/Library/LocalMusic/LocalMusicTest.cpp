@@ -1,3 +1,4 @@
+#include "FaultyDisk.h"
 #include "Library/Database/LQDBManager.h"
 #include "Library/Database/LQLocalSongDBInterface.h"
 #include "Library/Files/FileIcon.h"
@@ -236,6 +237,28 @@ TEST_F(LocalMusicTest, SongsCanBeDeletedOnAFullDisk) {
     setrlimit(RLIMIT_FSIZE, &before);
     EXPECT_EQ(files(), QStringList());
     EXPECT_TRUE(manager.localSongs().isEmpty());
+}
+
+TEST_F(LocalMusicTest, ADeletedSongLeavesTheRoomThatTheDatabaseNeedsForIt) {
+    const auto songs = import({place(sound("one.mp3"), "a.mp3"), place(sound("two.mp3", 3), "b.mp3")}).songs;
+    ASSERT_EQ(songs.size(), 2);
+    FaultyDisk::fillUpAfter(0, songs[0]->path.toStdString());
+    manager.deleteAudioWithSongs(songs);
+    FaultyDisk::empty();
+    EXPECT_EQ(files(), QStringList());
+    EXPECT_TRUE(manager.localSongs().isEmpty());
+}
+
+TEST_F(LocalMusicTest, ASongThatTheDatabaseCannotForgetKeepsItsFile) {
+    const auto songs = import({place(sound("one.mp3"), "a.mp3")}).songs;
+    ASSERT_FALSE(musicDatabase()
+                     .execUpdate("create trigger stays before delete on list_items "
+                                 "begin select raise(abort, 'stays'); end")
+                     .error);
+    manager.deleteAudioWithSongs(songs);
+    ASSERT_FALSE(musicDatabase().execUpdate("drop trigger stays").error);
+    EXPECT_EQ(files(), QStringList("a.mp3"));
+    EXPECT_EQ(manager.localSongs().size(), 1);
 }
 
 TEST_F(LocalMusicTest, AFileThatHasGoneComesBack) {

@@ -21,8 +21,13 @@ int (*mapOnDisk)(sqlite3_file*, int, int, int, void volatile**);
 
 std::atomic<int> written;
 std::atomic<int> fullAt = -1;
+std::filesystem::path whatFillsIt;
 std::atomic<int> deadAt = -1;
 std::atomic<bool> readOnly = false;
+
+bool isFull(int writes) {
+    return fullAt >= 0 && writes >= fullAt && exists(whatFillsIt);
+}
 
 // A copy of each of the disk's tables of methods, with our own write.
 std::mutex mutex;
@@ -34,7 +39,7 @@ int write(sqlite3_file* file, const void* data, int size, sqlite3_int64 offset) 
         writeToDisk(file, data, size / 2, offset);
         kill(getpid(), SIGKILL);
     }
-    if (fullAt >= 0 && number >= fullAt)
+    if (isFull(number))
         return SQLITE_FULL;
     return writeToDisk(file, data, size, offset);
 }
@@ -42,7 +47,7 @@ int write(sqlite3_file* file, const void* data, int size, sqlite3_int64 offset) 
 int mapShared(sqlite3_file* file, int region, int size, int extend, void volatile** memory) {
     if (readOnly)
         return SQLITE_CANTOPEN;
-    if (fullAt < 0)
+    if (!isFull(fullAt))
         return mapOnDisk(file, region, size, extend, memory);
     // As with blocks smaller than a memory page: the file has its size, and no room behind it.
     static void* const withoutRoom =
@@ -85,7 +90,8 @@ const int registered = [] {
 
 } // namespace
 
-void FaultyDisk::fillUpAfter(int writes) {
+void FaultyDisk::fillUpAfter(int writes, const std::filesystem::path& filler) {
+    whatFillsIt = filler;
     fullAt = written + writes;
 }
 

@@ -1,12 +1,14 @@
 #pragma once
 
+#include <filesystem>
 #include <functional>
 
 // The disk under every database of the test program, which can fail on request.
 namespace FaultyDisk {
 
-// The write after `writes` more fails, and all that follow, as on a full disk.
-void fillUpAfter(int writes);
+// The write after `writes` more fails, and all that follow, as on a full disk. It has room again
+// without the file `filler`.
+void fillUpAfter(int writes, const std::filesystem::path& filler = "/");
 void empty();
 
 // Nothing can be written or created, as on a disk that is mounted for reading.
