@@ -94,19 +94,19 @@ quint64 LQLocalSongFileManager::countedLength(const QString& path) {
     return quint64(value / timescale);
 }
 
-LQLocalSongFileManager::Place LQLocalSongFileManager::placeFor(const QString& source,
-                                                               QHash<QString, QString>& taken) {
+LQLocalSongFileManager::Place LQLocalSongFileManager::placeFor(const QString& source, TakenPlaces& taken) {
     if (!QFile::exists(source))
         return {};
     for (int number = 0;; ++number) {
         const QString path = candidate(source, number);
-        const QString there = taken.value(path, QFile::exists(path) ? path : QString());
+        const auto [there, content] =
+            QFile::exists(path) ? std::pair(path, path) : taken.value(path.toLower());
         if (there.isNull()) {
-            taken.insert(path, source);
+            taken.insert(path.toLower(), {path, source});
             return {path};
         }
-        if (there == source || isSameContent(source, there))
-            return {path, true};
+        if (content == source || isSameContent(source, content))
+            return {there, true};
     }
 }
 

@@ -35,8 +35,10 @@ struct Place {
     QString path;          // null: there is no such file
     bool wasThere = false; // the same recording stands there already
 };
-// `taken` are the places that others are about to fill, with their sources; the file's own joins them.
-Place placeFor(const QString& source, QHash<QString, QString>& taken);
+// The places that others are about to fill, with their sources, by their names in small letters:
+// on some disks "A" and "a" are one.
+using TakenPlaces = QHash<QString, std::pair<QString, QString>>;
+Place placeFor(const QString& source, TakenPlaces& taken); // which the file's own joins
 // As a whole or not at all. Several may copy at a time, each with a `slot` of its own.
 [[nodiscard]] bool copyIn(const QString& source, const QString& place, int slot = 0,
                           CopyEnd end = CopyEnd::Written);

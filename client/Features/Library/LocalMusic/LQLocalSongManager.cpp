@@ -247,7 +247,7 @@ LQLocalSongManager::importFiles(const QStringList& paths, const std::function<bo
                                 const std::function<void(const QString&)>& begin) {
     using namespace LQLocalSongFileManager;
     const std::lock_guard one(importing_);
-    QHash<QString, QString> taken;
+    TakenPlaces taken;
     QList<Place> places;
     QList<Imported> songs(paths.size());
     QHash<QString, Song> fresh; // by path: two of the files may be one recording
@@ -312,7 +312,7 @@ void LQLocalSongManager::importFromMusicDirectory() {
     platform::runInBackground([this] {
         QStringList paths = LQLocalSongFileManager::audioFilesIn(platform::paths::music(), true);
         paths.removeIf([this](const QString& path) {
-            QHash<QString, QString> none;
+            LQLocalSongFileManager::TakenPlaces none;
             const auto place = LQLocalSongFileManager::placeFor(path, none);
             return place.wasThere && localSongByPath(place.path);
         });

@@ -149,6 +149,15 @@ TEST_F(LocalMusicTest, TwoRecordingsOfOneNameAreTwoSongs) {
     EXPECT_EQ(manager.localSongs().size(), 2);
 }
 
+TEST_F(LocalMusicTest, NamesThatDifferInCaseOnlyAreNoneTwiceOnAnyDisk) {
+    const QString one = sound("one.mp3"), two = sound("two.mp3", 3);
+    const auto songs =
+        import({place(one, "X/INTRO.mp3"), place(two, "Y/Intro.mp3"), place(one, "Z/intro.mp3")}).songs;
+    ASSERT_EQ(songs.size(), 3);
+    EXPECT_EQ(songs[0], songs[2]) << "the same recording";
+    EXPECT_EQ(files(), QStringList({"Intro (1).mp3", "intro.mp3"}));
+}
+
 TEST_F(LocalMusicTest, TakesOnlySoundFilesAndTheirCovers) {
     const QString cover = folder.filePath("cover.png");
     QImage picture(8, 8, QImage::Format_RGB32);
