@@ -136,7 +136,6 @@ bool LQLocalSongFileManager::copyIn(const QString& source, const QString& place,
         return true;
     const std::string fresh =
         QFile::encodeName(u"%1/.importing%2"_s.arg(musicDirectory()).arg(slot)).toStdString();
-    QDir().mkpath(musicDirectory());
     std::error_code error = copyFile(QFile::encodeName(source).toStdString(), fresh, end);
     if (!error)
         std::filesystem::rename(fresh, QFile::encodeName(place).toStdString(), error);

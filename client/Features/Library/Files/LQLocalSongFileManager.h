@@ -39,7 +39,8 @@ struct Place {
 // on some disks "A" and "a" are one.
 using TakenPlaces = QHash<QString, std::pair<QString, QString>>;
 Place placeFor(const QString& source, TakenPlaces& taken); // which the file's own joins
-// As a whole or not at all. Several may copy at a time, each with a `slot` of its own.
+// As a whole or not at all, into the folder that is there. Several may copy at a time, each with
+// a `slot` of its own.
 [[nodiscard]] bool copyIn(const QString& source, const QString& place, int slot = 0,
                           CopyEnd end = CopyEnd::Written);
 bool isSameContent(const QString& one, const QString& other);

@@ -19,7 +19,7 @@
 #include "platform/ThreadMemory.h"
 #include "platform/UserDefaults.h"
 
-#include <QFile>
+#include <QDir>
 
 #include <filesystem>
 #include <thread>
@@ -247,6 +247,7 @@ LQLocalSongManager::importFiles(const QStringList& paths, const std::function<bo
                                 const std::function<void(const QString&)>& begin) {
     using namespace LQLocalSongFileManager;
     const std::lock_guard one(importing_);
+    QDir().mkpath(musicDirectory()); // fails while its disk is away
     TakenPlaces taken;
     QList<Place> places;
     QList<Imported> songs(paths.size());
@@ -262,7 +263,7 @@ LQLocalSongManager::importFiles(const QStringList& paths, const std::function<bo
         if (const Song known = localSongByPath(place.path); known && place.wasThere) {
             import.song = known;
             continue;
-        } else if (known) {
+        } else if (known && isGone(known->path)) {
             gone << known;
         }
         import.song = std::make_shared<LQLocalSong>();
@@ -363,7 +364,8 @@ LQLocalSongManager::Imported LQLocalSongManager::addDownload(const LQSong& remot
                      : LQLocalSongFileManager::isSameContent(path, sourcePath);
     };
     const QString place = LQLocalSongFileManager::placeFor(sourcePath, remote.songId, isOwn);
-    if (const Song gone = localSongByPath(place); gone && !QFile::exists(place))
+    QDir().mkpath(LQLocalSongFileManager::musicDirectory()); // fails while its disk is away
+    if (const Song gone = localSongByPath(place); gone && LQLocalSongFileManager::isGone(place))
         deleteAudioWithSongs({gone}); // or deleting it later would take the new file
     if (!LQLocalSongFileManager::copyIn(sourcePath, place, 0, CopyEnd::OnDisk)) {
         LQLog(flag, u"导入下载文件操作挂掉了"_s);

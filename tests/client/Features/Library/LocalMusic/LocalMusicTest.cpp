@@ -540,6 +540,19 @@ TEST_F(LocalMusicTest, ASongStaysWhileTheDiskWithItsFolderIsAway) {
     ASSERT_TRUE(QDir().rename(music + ".away", music));
 }
 
+TEST_F(LocalMusicTest, ASongStaysWhenItsFileIsOpenedAgainWhileThatDiskIsAway) {
+    const QString source = place(sound("one.mp3"), "a.mp3");
+    const auto songs = import({source}).songs;
+    const QString music = LQLocalSongFileManager::musicDirectory();
+    ASSERT_TRUE(QDir().rename(music, music + ".away"));
+    ASSERT_TRUE(QFile::link("nowhere", music)); // where no folder can be made
+    EXPECT_TRUE(import({source}).songs.isEmpty());
+    EXPECT_FALSE(LQLocalMusic::importDownloadSong(remoteSong(7), source));
+    EXPECT_EQ(manager.localSongs(), songs);
+    QFile::remove(music);
+    ASSERT_TRUE(QDir().rename(music + ".away", music));
+}
+
 TEST_F(LocalMusicTest, ADownloadTakesTheCopyThatAKilledClientLeft) {
     const QString source = place(sound("one.mp3"), "Seven.mp3");
     QDir().mkpath(LQLocalSongFileManager::musicDirectory());
