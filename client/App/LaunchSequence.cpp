@@ -23,6 +23,7 @@
 #include "UsagePing.h"
 #include "WebCache/LQWebPreloadService.h"
 #include "platform/MainThread.h"
+#include "platform/TextSize.h"
 #include "tonvale/KWMediaPlayerProxy.h"
 
 #include <QThreadPool>
@@ -64,6 +65,7 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"music database", [](auto&) { LQDBManager::sharedInstance(); }},
         {"local music", [](auto&) { LQLocalMusic::setupLocalMusic(); }},
         {"an earlier client's music", [](auto&) { LQMigration::migrate(); }},
+        {"the desktop's text size", [](auto&) { platform::followTextSize(); }},
         {"main window", [](auto& app) { app.setupMainViewController(); }},
         {"an earlier client's data",
          [](auto& app) {
