@@ -90,8 +90,6 @@ AppDelegate::AppDelegate() : miniMode_(window_, [this] { return makeMiniPlayer()
         window_.setContentView(container_);
         if (player != container_)
             player->deleteLater();
-        // Once the desktop has put it back.
-        platform::runOnMainThreadAfter(500ms, this, [this] { miniMode_.bringWithinReach(window_); });
     });
     connect(&window_, &LQMainWindow::firstPainted, this, [this] {
         painted_ = true;

@@ -1,16 +1,21 @@
 #include "MiniMode.h"
 
+#include "Main/Window/LQMainWindow.h"
 #include "Widgets/Window/LQWindow.h"
+#include "platform/MainThread.h"
 #include "platform/WindowEffects.h"
 
 #include <QGuiApplication>
 #include <QScreen>
 
-MiniMode::MiniMode(QWidget& mainWindow, std::function<QWidget*()> makeMiniPlayer)
+using namespace std::chrono_literals;
+
+MiniMode::MiniMode(LQMainWindow& mainWindow, std::function<QWidget*()> makeMiniPlayer)
     : mainWindow_(mainWindow), makeMiniPlayer_(std::move(makeMiniPlayer)) {
-    LQWindow::afterLossOfScreen(this, [this] {
-        if (currentWindow().isVisible())
-            bringWithinReach(currentWindow());
+    LQWindow::afterChangeOfScreens(this, [this] { fitOnScreens(); });
+    connect(&mainWindow_, &LQMainWindow::restored, this, [this] {
+        // Once the desktop has put it back.
+        platform::runOnMainThreadAfter(500ms, this, [this] { bringWithinReach(mainWindow_); });
     });
 }
 
@@ -33,10 +38,24 @@ void MiniMode::bringWithinReach(QWidget& window) const {
         screens << screen->geometry();
     if (!isWithinReach(window.geometry(), screens))
         window.move(mainWindow_.screen()->availableGeometry().center() - window.rect().center());
+    // Its size may be of a larger screen.
+    const QSize room = window.screen()->availableSize();
+    if (!mainWindow_.fillsScreen() && window.size().boundedTo(room) != window.size())
+        LQWindow::fitOnScreen(window);
+}
+
+void MiniMode::fitOnScreens() {
+    mainWindow_.chooseLeastSize();
+    if (!mainWindow_.fillsScreen())
+        LQWindow::fitOnScreen(mainWindow_);
+    if (miniWindow_)
+        LQWindow::fitOnScreen(*miniWindow_);
 }
 
 QWidget& MiniMode::currentWindow() const {
-    return on_ ? *miniWindow_ : mainWindow_;
+    if (on_)
+        return *miniWindow_;
+    return mainWindow_;
 }
 
 void MiniMode::showCurrentWindow() {

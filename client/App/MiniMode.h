@@ -4,14 +4,15 @@
 
 #include <functional>
 
+class LQMainWindow;
 class LQWindow;
 
 // The application shows one of two windows: the main one, or a small player
-// that stays in front of everything.
+// that stays in front of everything. Both stay within reach when screens go or get smaller.
 class MiniMode : public QObject {
     Q_OBJECT
 public:
-    MiniMode(QWidget& mainWindow, std::function<QWidget*()> makeMiniPlayer); // its content
+    MiniMode(LQMainWindow& mainWindow, std::function<QWidget*()> makeMiniPlayer); // its content
     ~MiniMode() override;
 
     bool isOn() const { return on_; }
@@ -23,10 +24,12 @@ public:
 
     // Half of the window, both ways, has to be on one screen.
     static bool isWithinReach(const QRect& window, const QList<QRect>& screens);
-    void bringWithinReach(QWidget& window) const; // its screen may have gone
 
 private:
-    QWidget& mainWindow_;
+    void bringWithinReach(QWidget& window) const;
+    void fitOnScreens();
+
+    LQMainWindow& mainWindow_;
     const std::function<QWidget*()> makeMiniPlayer_;
     std::unique_ptr<LQWindow> miniWindow_;
     bool on_ = false;

@@ -1,3 +1,4 @@
+#include "../../support/TextSize.h"
 #include "../Features/Player/ScriptedEngine.h"
 #include "Account/LQAccount.h"
 #include "Account/LQUser.h"
@@ -30,6 +31,7 @@
 #include "Storage/LQConfigService.h"
 #include "Storage/Module/UVFSCacheManager.h"
 #include "Widgets/Slider/LQSlider.h"
+#include "Widgets/Window/LQWindow.h"
 #include "platform/ApplicationLifecycle.h"
 #include "platform/NotificationCenter.h"
 #include "platform/Paths.h"
@@ -56,7 +58,17 @@ using namespace Qt::StringLiterals;
 using namespace testing;
 using namespace std::chrono_literals;
 
+namespace {
+
+test::TextSize& desktop() {
+    static test::TextSize size;
+    return size;
+}
+
+} // namespace
+
 void beforeApplication() {
+    desktop();
     platform::WebEngine::prepare();
 }
 
@@ -418,9 +430,31 @@ TEST_F(ApplicationTest, TheMiniWindowTakesTheMainOnesPlaceWhileThereIsASong) {
     app.window().move(5000, 0); // on a screen that has gone
     app.showCurrentWindow();
     EXPECT_TRUE(isOnScreen());
-    app.window().move(5000, 0);
+    app.window().setGeometry(5000, 0, 3000, 1500); // which was larger, too
     emit qGuiApp->screenRemoved(app.window().screen());
     until(isOnScreen);
+}
+
+TEST_F(ApplicationTest, AllOfTheWindowStaysInSightWhenTheDesktopsTextGrows) {
+    AppDelegate app;
+    app.applicationDidFinishLaunching();
+    LQMainWindow& window = app.window();
+    window.setGeometry(300, 200, 1080, 740);
+    LQWindow panel;
+    panel.setParentWindow(&window);
+    panel.setGeometry(400, 300, 100, 100);
+    panel.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&panel));
+    const std::pair<int, QSize> cases[] = {{125, {1080, 740}}, {200, {800, 500}}, {100, {944, 670}}};
+    for (const auto& [percent, size] : cases) {
+        desktop().set(uint32_t(percent));
+        const QRect screen(QPoint(), QSize(1600, 1000) * 100 / percent);
+        until([&] { return window.size() == size && screen.contains(window.geometry()); });
+        EXPECT_EQ(window.devicePixelRatio() * 100, percent);
+        EXPECT_EQ(panel.pos() - window.pos(), QPoint(100, 100));
+        QCursor::pos(); // an answer of the display, after those about the windows
+        QCoreApplication::processEvents();
+    }
 }
 
 TEST_F(ApplicationTest, FullScreenShowsThePlayerAndBringsTheWindowBack) {

@@ -60,7 +60,7 @@ DesktopLyricWindow::DesktopLyricWindow()
         if (isVisible())
             storeFrame();
     });
-    LQWindow::afterLossOfScreen(this, [this] {
+    LQWindow::afterChangeOfScreens(this, [this] {
         if (isVisible())
             placeWithinReach(flipped(geometry()));
     });

@@ -39,6 +39,13 @@ void handKeyboardTo(QWidget* window) {
     window->activateWindow();
 }
 
+// The nearest place in the room; what is too large for it begins at its corner.
+QPoint placeWithin(const QRect& room, QRect window) {
+    window.moveRight(std::min(window.right(), room.right()));
+    window.moveBottom(std::min(window.bottom(), room.bottom()));
+    return {std::max(window.left(), room.left()), std::max(window.top(), room.top())};
+}
+
 } // namespace
 
 LQWindow::LQWindow(Kind k)
@@ -50,7 +57,7 @@ LQWindow::LQWindow(Kind k)
     if (kind_ == Modal) {
         setWindowModality(Qt::ApplicationModal);
         LQSetAccessibleRole(this, QAccessible::Dialog);
-        afterLossOfScreen(this, [this] {
+        afterChangeOfScreens(this, [this] {
             if (isVisible()) // and nothing else can be used
                 centerOn(previousKeyWindow_);
         });
@@ -177,14 +184,23 @@ void LQWindow::centerOn(const QWidget* reference) {
     const QRect room = (reference ? reference->screen() : screen())->availableGeometry();
     QRect place = rect();
     place.moveCenter((reference ? reference->frameGeometry() : room).center());
-    place.moveRight(std::min(place.right(), room.right()));
-    place.moveBottom(std::min(place.bottom(), room.bottom()));
-    move(std::max(place.left(), room.left()), std::max(place.top(), room.top()));
+    move(placeWithin(room, place));
 }
 
-void LQWindow::afterLossOfScreen(const QObject* owner, const std::function<void()>& call) {
-    connect(qApp, &QGuiApplication::screenRemoved, owner,
-            [=] { QTimer::singleShot(desktopMovesWindows, owner, call); });
+void LQWindow::fitOnScreen(QWidget& window) {
+    const QRect room = window.screen()->availableGeometry();
+    const QSize size = window.size().boundedTo(room.size());
+    window.setGeometry({placeWithin(room, {window.pos(), size}), size});
+}
+
+void LQWindow::afterChangeOfScreens(const QObject* owner, const std::function<void()>& call) {
+    const auto changed = [=] { QTimer::singleShot(desktopMovesWindows, owner, call); };
+    const auto follow = [=](const QScreen* screen) {
+        connect(screen, &QScreen::availableGeometryChanged, owner, changed);
+    };
+    std::ranges::for_each(QGuiApplication::screens(), follow);
+    connect(qApp, &QGuiApplication::screenAdded, owner, follow);
+    connect(qApp, &QGuiApplication::screenRemoved, owner, changed);
 }
 
 void LQWindow::show() {

@@ -62,8 +62,11 @@ public:
     // Centred in front of `reference`, or on the screen, and never beyond its edges.
     void centerOn(const QWidget* reference);
 
-    // Called when a screen has gone, once the desktop has had its time to move the windows that were on it.
-    static void afterLossOfScreen(const QObject* owner, const std::function<void()>& call);
+    // Called when a screen has gone, or has more or less room, once the desktop has had its time to
+    // move the windows that were on it.
+    static void afterChangeOfScreens(const QObject* owner, const std::function<void()>& call);
+    // Cuts the window to its screen's room, and moves it to the nearest place where all of it can be seen.
+    static void fitOnScreen(QWidget& window);
 
     // What is left of a window whose corners are cut off, pixel by pixel.
     static QRegion roundedRegion(const QRect& rect, double radius);

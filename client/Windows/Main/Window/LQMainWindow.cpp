@@ -48,16 +48,20 @@ LQMainWindow::LQMainWindow() : dropView_(new LQDragDropView(this)), edge_(new Wi
     setWindowTitle(QGuiApplication::applicationDisplayName());
     setWindowFlags(Qt::Window | Qt::FramelessWindowHint);
     setAcceptDrops(true);
-    // On a small or much enlarged screen the play bar has to stay within reach.
-    const QSize room = screen()->availableSize();
-    setMinimumSize(leastSize.boundedTo(room));
-    resize(firstSize.boundedTo(room));
+    chooseLeastSize();
+    resize(firstSize.boundedTo(screen()->availableSize()));
     // Where pages are drawn by OpenGL, a window that gets its first page later
     // would vanish for a moment: Qt then replaces it by one that they can be drawn
     // in. With this child it is one from the start.
     if (const auto* gl = QOpenGLContext::globalShareContext(); gl && gl->isValid())
         (new QOpenGLWidget(this))->hide();
     connect(dropView_, &LQDragDropView::fileDropped, this, &LQMainWindow::fileDropped);
+}
+
+void LQMainWindow::chooseLeastSize() {
+    // On a small or much enlarged screen the play bar has to stay within reach. The room may be half
+    // a point smaller than it says, and some desktops maximise only what could be as small.
+    setMinimumSize(leastSize.boundedTo(screen()->availableSize() - QSize(1, 1)));
 }
 
 void LQMainWindow::setContentView(QWidget* view) {
@@ -79,6 +83,8 @@ void LQMainWindow::showEvent(QShowEvent* event) {
     QWidget::showEvent(event);
     // The edges are under the content: only the native window sees every move there.
     windowHandle()->installEventFilter(this);
+    connect(windowHandle(), &QWindow::screenChanged, this, &LQMainWindow::chooseLeastSize,
+            Qt::UniqueConnection);
 }
 
 void LQMainWindow::hideEvent(QHideEvent* event) {
@@ -104,9 +110,13 @@ void LQMainWindow::changeEvent(QEvent* event) {
         content_->setFocus();
     if (event->type() != QEvent::WindowStateChange)
         return;
-    const bool before = static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowFullScreen;
-    if (before != isFullScreen())
-        emit(this->*(before ? &LQMainWindow::willExitFullScreen : &LQMainWindow::willEnterFullScreen))();
+    const Qt::WindowStates before = static_cast<QWindowStateChangeEvent*>(event)->oldState();
+    const bool wasFullScreen = before & Qt::WindowFullScreen;
+    if (wasFullScreen != isFullScreen())
+        emit(this->*(wasFullScreen ? &LQMainWindow::willExitFullScreen
+                                   : &LQMainWindow::willEnterFullScreen))();
+    if (before & (Qt::WindowMaximized | Qt::WindowFullScreen) && !fillsScreen())
+        emit restored();
     resizeEvent(nullptr);
 }
 

@@ -18,11 +18,15 @@ public:
     void setContentView(QWidget* view);
     QWidget* contentView() const { return content_; }
 
+    bool fillsScreen() const { return isFullScreen() || isMaximized(); }
+    void chooseLeastSize(); // for its screen
+
 signals:
     void firstPainted(); // it can be seen now
     void closed();
     void willEnterFullScreen();
     void willExitFullScreen();
+    void restored(); // no longer fills the screen
     void fileDropped(const QString& path);
 
 protected:
@@ -43,7 +47,6 @@ private:
     bool isHandle(const QMouseEvent* event) const; // of the window, to drag it by
     void showResizeCursor(Qt::Edges edges);
     Qt::Edges edgesAt(const QPointF& position) const;
-    bool fillsScreen() const { return isFullScreen() || isMaximized(); }
     double cornerRadius() const { return fillsScreen() ? 0 : 5; }
 
     bool painted_ = false;
