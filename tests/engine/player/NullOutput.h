@@ -2,6 +2,7 @@
 
 #include "AudioOutput.h"
 
+#include <atomic>
 #include <condition_variable>
 #include <thread>
 #include <vector>
@@ -17,12 +18,12 @@ public:
         std::mutex mutex;
         std::condition_variable changed;
         // Set by the test.
-        double speed = 1;     // times the clock
-        bool absent = false;  // open() fails
-        bool hangs = false;   // never asks for samples
-        bool patient = false; // lets the ring run dry only at the end: for songs played faster than decoded
-        bool keeps = true;    // what it got, in `samples`
-        size_t burst = 441;   // frames asked for at a time
+        double speed = 1;                  // times the clock
+        bool absent = false;               // open() fails
+        bool hangs = false;                // never asks for samples
+        std::atomic<bool> patient = false; // runs dry only at the end: for songs played faster than decoded
+        bool keeps = true;                 // what it got, in `samples`
+        size_t burst = 441;                // frames asked for at a time
         // What the device got since it was opened or cleared, and how it ran.
         std::vector<int16_t> samples;
         uint32_t sampleRate = 0;

@@ -170,9 +170,13 @@ TEST(Player, TempoChangesNeitherPitchNorTheSongsTime) {
         ASSERT_TRUE(listener->prepare(song));
         player.start();
         ASSERT_TRUE(listener->waitFor(player_message::playing));
-        listener->runFor(100ms); // a second of sound
-        const double heardMs = double(listener->device->captured().size()) / 2 / 44.1;
-        EXPECT_NEAR(double(player.getPosition().value), heardMs * tempo, 100);
+        const auto heardMs = [&] { return double(listener->device->captured().size()) / 2 / 44.1 * tempo; };
+        while (heardMs() < 1000)
+            listener->runFor(1ms);
+        const double earliest = heardMs();
+        const double position = double(player.getPosition().value);
+        EXPECT_GE(position, earliest - 20);
+        EXPECT_LE(position, heardMs() + 20);
         EXPECT_EQ(player.duration().value, 4000);
         ASSERT_TRUE(listener->waitFor(player_message::completed));
         EXPECT_EQ(player.getPosition().value, 4000);
@@ -204,11 +208,10 @@ TEST(Player, AStopOnItsWayDoesNotTouchTheNextSong) {
     ASSERT_TRUE(listener->prepare(test::soundFile("second.wav", "", 1)));
     listener->player->stop();
     listener->player->playWithUrl(test::soundFile("ten.wav"), 1);
-    for (int i = 0; i < 100 && listener->player->getPlayStatus() != prepared; ++i) {
-        EXPECT_EQ(listener->player->getPlayStatus(), opening);
+    for (int32_t status = opening; status != prepared; status = listener->player->getPlayStatus()) {
+        ASSERT_EQ(status, opening);
         listener->runFor(2ms);
     }
-    EXPECT_EQ(listener->player->getPlayStatus(), prepared);
 }
 
 TEST(Player, WhatCannotPlayFailsAndStops) {
