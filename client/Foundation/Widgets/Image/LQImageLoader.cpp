@@ -33,17 +33,19 @@ QImage LQImageLoader::decoded(QByteArray bytes, int place) {
     if (reader.format().startsWith("svg"))
         return {};
     const QSize size = reader.size();
-    // Drawn much smaller than it is, a picture loses fine lines: Qt looks at four pixels for each.
-    QSize needed = size.scaled(place, place, Qt::KeepAspectRatioByExpanding);
-    if (needed.width() > mostSide || needed.height() > mostSide)
-        needed.scale(mostSide, mostSide, Qt::KeepAspectRatio);
-    if (size.width() > needed.width() || size.height() > needed.height())
-        reader.setScaledSize(needed.expandedTo({1, 1}));
+    if (size.width() > mostSide || size.height() > mostSide)
+        reader.setScaledSize(size.scaled(mostSide, mostSide, Qt::KeepAspectRatio).expandedTo({1, 1}));
     reader.setAutoTransform(true); // upright, as pages show it
     QImage image = reader.read();
-    if (!image.isNull())
-        image.convertTo(QImage::Format_ARGB32_Premultiplied);
-    return image;
+    if (image.isNull())
+        return image;
+    image.convertTo(QImage::Format_ARGB32_Premultiplied);
+    // Drawn much smaller than it is, a picture loses fine lines: Qt looks at four pixels for each. Not by
+    // the reader, which puts a smaller PNG back into its palette and darkens it on transparent ground.
+    const QSize needed = image.size().scaled(place, place, Qt::KeepAspectRatioByExpanding);
+    return needed.width() < image.width()
+               ? image.scaled(needed, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+               : image;
 }
 
 QUrl LQImageLoader::addressFor(const QString& picture, QSizeF place) {

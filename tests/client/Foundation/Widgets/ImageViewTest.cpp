@@ -100,6 +100,21 @@ TEST_F(ImageViewTest, ReadsAFileInTheSizeOfEachPlace) {
     }
 }
 
+TEST_F(ImageViewTest, KeepsFineLinesOnTransparentGround) {
+    for (const auto format : {QImage::Format_ARGB32, QImage::Format_Indexed8}) {
+        QImage lines(400, 400, QImage::Format_ARGB32);
+        lines.fill(Qt::transparent);
+        for (int y = 5; y < lines.height(); y += 10)
+            std::fill_n(reinterpret_cast<QRgb*>(lines.scanLine(y)), lines.width(), qRgb(255, 0, 0));
+        QByteArray bytes;
+        QBuffer buffer(&bytes);
+        lines.convertToFormat(format).save(&buffer, "PNG");
+        const QColor mixed = LQImageLoader::decoded(bytes, 40).pixelColor(20, 20);
+        EXPECT_NEAR(mixed.alpha(), 25, 1) << format;
+        EXPECT_GT(mixed.red(), 240) << format;
+    }
+}
+
 TEST_F(ImageViewTest, OnlyTheLatestPictureArrives) {
     service_.setFault("/img/slow", {.delay = std::chrono::milliseconds(200)});
     view_.setImageSize({30, 30});
