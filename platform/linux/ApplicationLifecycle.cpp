@@ -8,8 +8,10 @@
 #include <QThread>
 #include <QWindow>
 
+#include <atomic>
 #include <csignal>
 #include <cstdlib>
+#include <ctime>
 #include <functional>
 #include <unistd.h>
 
@@ -89,12 +91,20 @@ void ApplicationLifecycle::watchSignals() {
         QCoreApplication::exit(); // quit() would ask the windows, and any of them could refuse
     });
     struct sigaction action = {};
-    action.sa_handler = [](int) {
-        const char byte = 0;
-        [[maybe_unused]] const auto written = write(signalPipe[1], &byte, 1);
+    action.sa_handler = [](int number) {
+        static std::atomic<time_t> first = 0;
+        if (first == 0) {
+            first = time(nullptr);
+            const char byte = 0;
+            [[maybe_unused]] const auto written = write(signalPipe[1], &byte, 1);
+        } else if (time(nullptr) > first + 1) {
+            // Told again, it ends the hard way, should it hang. Right after the first, the signal is only
+            // the same once more: from a log-out, or `timeout`, which tell whoever started it, too.
+            std::signal(number, SIG_DFL);
+            std::raise(number);
+        }
     };
-    // The second signal ends the process the hard way, should it hang.
-    action.sa_flags = static_cast<int>(SA_RESTART | SA_RESETHAND);
+    action.sa_flags = SA_RESTART;
     for (const int number : {SIGTERM, SIGINT, SIGHUP})
         sigaction(number, &action, nullptr);
 }

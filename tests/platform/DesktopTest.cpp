@@ -102,7 +102,10 @@ TEST(Desktop, ASignalEndsTheApplicationWhateverItsWindowsSay) {
     } window;
     window.show();
     QSignalSpy ending(&ApplicationLifecycle::instance(), &ApplicationLifecycle::willTerminate);
-    QTimer::singleShot(0, qApp, [] { raise(SIGTERM); });
+    QTimer::singleShot(0, qApp, [] {
+        raise(SIGTERM);
+        raise(SIGTERM); // as `timeout` and some log-outs do it
+    });
     QTimer::singleShot(5000, &window, [] { QCoreApplication::exit(1); });
     EXPECT_EQ(QCoreApplication::exec(), 0);
     EXPECT_EQ(ending.count(), 1);
