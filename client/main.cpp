@@ -41,6 +41,8 @@ Arguments parse(QStringList texts) {
     parser.parse(texts);
     if (parser.isSet(u"help"_s))
         parser.showHelp();
+    if (parser.isSet(u"help-all"_s))
+        parser.process({texts.first(), u"--help-all"_s});
     if (parser.isSet(u"version"_s))
         parser.showVersion();
     Arguments arguments{{}, parser.value(action)};

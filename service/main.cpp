@@ -22,13 +22,14 @@ int main(int argc, char** argv) {
     using service::DevelopmentService;
     const std::string_view option = argc > 1 && *argv[1] == '-' ? argv[1] : "";
     const bool asksForHolder = option == "--holder";
-    if (!option.empty() && !asksForHolder) {
+    const int portArgument = asksForHolder ? 2 : 1;
+    bool isPort = true;
+    const int port = argc > portArgument ? QByteArray(argv[portArgument]).toUShort(&isPort) : 8001;
+    if (!isPort) {
         const bool isAsked = option == "--help";
         std::fputs(usage, isAsked ? stdout : stderr);
         return isAsked ? 0 : 2;
     }
-    const int portArgument = asksForHolder ? 2 : 1;
-    const int port = argc > portArgument ? std::atoi(argv[portArgument]) : 8001;
     if (asksForHolder) {
         constexpr const char* names[] = {"nobody", "service", "another"};
         std::puts(names[int(DevelopmentService::holderOf(port))]);
