@@ -34,8 +34,8 @@ AudioSink::~AudioSink() {
 
 bool AudioSink::push(uint32_t epoch, std::vector<int16_t>& samples) {
     std::unique_lock lock(mutex_);
-    room_.wait(lock, [&] { return closed_ || epoch != epoch_ || queue_.size() < queuedBlocks; });
-    if (closed_ || epoch != epoch_)
+    room_.wait(lock, [&] { return state_ == closed || epoch != epoch_ || queue_.size() < queuedBlocks; });
+    if (state_ == closed || epoch != epoch_)
         return false;
     queue_.push_back(std::move(samples));
     ring_.notify();
@@ -59,41 +59,37 @@ uint32_t AudioSink::flush(const Start& start) {
     end_.reset();
     startMs_ = start.timeMs;
     tempo_ = start.tempo;
-    restart_ = true;
-    running_ = false;
-    announce_ = wanted_ && (announce_ || start.announce);
-    done_ = false;
+    if (state_ != paused && state_ != starting)
+        state_ = start.announce ? starting : refilling;
     room_.notify_all();
     return ++epoch_;
 }
 
 void AudioSink::play() {
     std::lock_guard lock(mutex_);
-    wanted_ = true;
-    announce_ = true;
+    state_ = starting;
     ring_.notify();
 }
 
 void AudioSink::pause() {
     std::lock_guard lock(mutex_);
-    wanted_ = false;
-    running_ = false;
+    state_ = paused;
     output_.run(false);
 }
 
 void AudioSink::followVolume() {
     std::lock_guard lock(mutex_);
-    if (running_)
+    if (state_ == playing)
         output_.renew();
 }
 
 void AudioSink::close() {
     std::lock_guard lock(mutex_);
-    if (closed_)
+    if (state_ == closed)
         return;
-    closed_ = true;
-    if (!done_ || ring_.written() == 0) // else its end is being heard, and the next song may join it
+    if (state_ != ended || ring_.written() == 0) // else its end is being heard, and the next song may join it
         output_.run(false);
+    state_ = closed;
     output_.clear();
     room_.notify_all();
 }
@@ -105,7 +101,7 @@ int64_t AudioSink::positionMs() const {
 
 bool AudioSink::isPlayedOut() const {
     std::lock_guard lock(mutex_);
-    return done_;
+    return state_ == ended;
 }
 
 void AudioSink::render(std::stop_token stop) {
@@ -115,7 +111,7 @@ void AudioSink::render(std::stop_token stop) {
             return;
         std::unique_lock lock(mutex_);
         lookAgain_ = never;
-        if (closed_)
+        if (state_ == closed)
             continue;
         fillRing(lock);
         followOutput();
@@ -132,12 +128,10 @@ bool AudioSink::doUnlocked(std::unique_lock<std::mutex>& lock, Work work) {
     lock.unlock();
     work();
     lock.lock();
-    return epoch == epoch_ && !closed_;
+    return epoch == epoch_ && state_ != closed;
 }
 
 void AudioSink::fillRing(std::unique_lock<std::mutex>& lock) {
-    if (std::exchange(restart_, false))
-        effects_.restart();
     while (!queue_.empty()) {
         const auto& block = queue_.front();
         const size_t frames = block.size() / 2;
@@ -163,45 +157,43 @@ void AudioSink::followEffects(std::unique_lock<std::mutex>& lock) {
 }
 
 void AudioSink::followOutput() {
-    if (closed_) // while the lock was free
+    if (state_ == closed) // while the lock was free
         return;
     if (ring_.isLost()) {
-        running_ = false;
+        if (state_ == playing)
+            state_ = refilling;
         if (ring_.takeLoss())
             events_.onDeviceLost();
         return;
     }
-    if (done_)
-        return;
     startWhenReady();
     noticeSilence();
 }
 
 // A paused song goes on with what is there; only an empty ring fills up first.
 void AudioSink::startWhenReady() {
-    const bool isDry = ring_.isHeld();
-    if (!wanted_ || (running_ && !isDry) || (isDry && !ring_.readyToStart()))
+    const bool isDry = ring_.isHeld() && !ring_.isPlayedOut();
+    const bool isDue = state_ == starting || state_ == refilling || (state_ == playing && isDry);
+    if (!isDue || (isDry && !ring_.readyToStart()))
         return;
-    running_ = true;
     ring_.release();
     output_.run(true);
-    if (std::exchange(announce_, false))
+    if (std::exchange(state_, playing) == starting)
         events_.onPlaying();
 }
 
 // The ring is empty some time before the output falls silent.
 void AudioSink::noticeSilence() {
-    const bool hasEnded = ring_.isPlayedOut();
-    if (!running_ || !(hasEnded || ring_.isHeld()))
+    if (state_ != playing || !ring_.isHeld())
         return;
+    const bool hasEnded = ring_.isPlayedOut();
     const std::chrono::microseconds left((ring_.taken() - output_.heardFrames()) * 1'000'000 / sampleRate_);
     const std::chrono::microseconds notice = hasEnded ? nextSongTime + output_.reactionTime() : 0ms;
     if (left > notice) {
         lookAgain_ = std::chrono::steady_clock::now() + left - notice + 1ms;
         return;
     }
-    running_ = false;
-    done_ = hasEnded;
+    state_ = hasEnded ? ended : refilling;
     if (hasEnded)
         events_.onPlayedOut(*end_);
     else

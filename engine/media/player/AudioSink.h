@@ -26,6 +26,17 @@ public:
 
 // Takes sound from the processing thread, puts it through the effects and keeps
 // the output's ring full on the render thread, and starts and stops the output.
+// Its state says how far the sound is:
+//
+//     paused      play()                      starting
+//     starting    enough sound is there       playing, and onPlaying()
+//     playing     no more came in time        refilling, and onStarved()
+//                 the device is lost          refilling
+//                 the end is about to sound   ended, and onPlayedOut()
+//     refilling   enough sound is there       playing
+//
+// From everywhere pause() leads to paused, and close() to closed. flush() stays in paused and
+// starting, and leads from all others to starting, or to refilling when nobody is to be told.
 class AudioSink {
 public:
     AudioSink(AudioOutput& output, OutputRing& ring, uint32_t sampleRate, AudioSinkEvents& events);
@@ -47,12 +58,14 @@ public:
     void play();
     void pause();
     void followVolume(); // it has changed
-    void close();        // push() returns, nothing is heard any more
+    void close();        // the last call: push() returns, nothing is heard any more
 
     int64_t positionMs() const;
     bool isPlayedOut() const;
 
 private:
+    enum State { paused, starting, playing, refilling, ended, closed };
+
     void render(std::stop_token stop);
     void fillRing(std::unique_lock<std::mutex>& lock);
     void followOutput();
@@ -76,15 +89,10 @@ private:
     size_t written_ = 0; // frames of queue_.front() that are in the ring
     std::optional<int32_t> end_;
     uint32_t epoch_ = 0;
-    bool restart_ = false; // the next sound is from another place
+    State state_ = paused;
     int64_t startMs_ = 0;
     double tempo_ = 1;
-    bool wanted_ = false;   // the user wants sound
-    bool running_ = false;  // the output runs
-    bool announce_ = false; // onPlaying() is due when sound begins
-    bool done_ = false;     // played out
     std::chrono::steady_clock::time_point lookAgain_ = std::chrono::steady_clock::time_point::max();
-    bool closed_ = false;
     std::jthread thread_;
 };
 

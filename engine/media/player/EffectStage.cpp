@@ -15,14 +15,15 @@ constexpr size_t stored = OutputRing::capacity + runUp;
 } // namespace
 
 EffectStage::EffectStage(OutputRing& ring, uint32_t sampleRate)
-    : ring_(ring), sampleRate_(sampleRate), original_(stored * 2) {
-    if (ring.followsSound())
-        EffectChain::goOn();
-    else
-        EffectChain::restart();
-}
+    : ring_(ring), sampleRate_(sampleRate), original_(stored * 2) {}
 
 size_t EffectStage::take(const int16_t* samples, size_t frames) {
+    if (ring_.written() == 0) { // another song, or another place in it
+        if (ring_.followsSound())
+            EffectChain::goOn();
+        else
+            EffectChain::restart();
+    }
     frames = std::min(frames, ring_.room());
     const size_t start = ring_.written() % stored;
     const size_t first = std::min(frames, stored - start);
@@ -38,10 +39,6 @@ void EffectStage::make() {
 
 void EffectStage::put() {
     ring_.write(work_.data(), work_.size() / 2);
-}
-
-void EffectStage::restart() {
-    EffectChain::restart();
 }
 
 void EffectStage::takeWaiting() {

@@ -13,8 +13,6 @@ class EffectStage {
 public:
     EffectStage(OutputRing& ring, uint32_t sampleRate);
 
-    void restart(); // the ring was cleared: what follows belongs to another place or song
-
     // New sound, in three steps, of which only the second takes long.
     size_t take(const int16_t* samples, size_t frames); // the frames that will find room
     void make();

@@ -38,7 +38,7 @@ bool OutputRing::readyToStart() const {
 }
 
 void OutputRing::release() {
-    held_ = false;
+    heldFrom_ = nowhere;
 }
 
 void OutputRing::waitForNews(std::chrono::steady_clock::time_point deadline) {
@@ -46,6 +46,11 @@ void OutputRing::waitForNews(std::chrono::steady_clock::time_point deadline) {
         news_.acquire();
     else
         (void)news_.try_acquire_until(deadline);
+}
+
+bool OutputRing::takeLoss() {
+    Device lost = Device::justLost;
+    return device_.compare_exchange_strong(lost, Device::gone);
 }
 
 void OutputRing::turnTo(float gain, size_t frames) {
@@ -66,10 +71,9 @@ size_t OutputRing::readFading(int16_t* samples, size_t frames) {
 }
 
 size_t OutputRing::take(int16_t* samples, size_t frames) {
-    const bool ended = ended_.load(); // before written_: then the end is really the end
-    const bool held = held_.load();
     const uint64_t taken = taken_.load(std::memory_order_relaxed);
-    const uint64_t end = held ? heldAt_ : written_.load();
+    const uint64_t heldFrom = heldFrom_.load();
+    const uint64_t end = std::min(heldFrom, written_.load());
     const size_t count = std::min(frames, size_t(end - taken));
 
     const size_t start = taken % capacity;
@@ -85,23 +89,16 @@ size_t OutputRing::take(int16_t* samples, size_t frames) {
         }
     taken_.store(taken + count);
 
-    if (!held && count < frames) {
-        if (!ended) {
-            heldAt_ = taken + count;
-            held_ = true;
-            news_.release();
-        } else if (!playedOut_.exchange(true)) {
-            news_.release();
-        }
+    // Whether the stream has ended is not asked here: the answer may change before the news is told.
+    if (count < frames && heldFrom == nowhere) {
+        heldFrom_ = end;
+        news_.release();
     }
     return count;
 }
 
 void OutputRing::takeBack(size_t frames) {
-    if (frames == 0)
-        return;
     taken_ -= frames;
-    playedOut_ = false;
 }
 
 uint64_t OutputRing::setUnheard(size_t frames) {
@@ -135,10 +132,8 @@ void OutputRing::clear(bool followsSound) {
     written_ = 0;
     taken_ = 0;
     heard_ = 0;
-    held_ = true;
-    heldAt_ = 0;
+    heldFrom_ = 0;
     ended_ = false;
-    playedOut_ = false;
     ramp_.reset();
 }
 
@@ -147,14 +142,12 @@ void OutputRing::fadeIn() {
 }
 
 void OutputRing::reportLost() {
-    lossUntold_ = true;
-    lost_ = true;
+    device_ = Device::justLost;
     news_.release();
 }
 
 void OutputRing::reportFound() {
-    lossUntold_ = false;
-    lost_ = false;
+    device_ = Device::there;
     news_.release();
 }
 

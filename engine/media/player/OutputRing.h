@@ -37,13 +37,13 @@ public:
     void endStream(); // nothing follows what was written
     bool readyToStart() const;
     void release(); // lets the output take samples; it holds itself again when they run out
-    bool isHeld() const { return held_.load(); }
+    bool isHeld() const { return heldFrom_.load() != nowhere; }
     // For news, but no longer than until `deadline`.
     void waitForNews(std::chrono::steady_clock::time_point deadline);
-    // The output has taken the last frame of the stream, or all there was before its end.
-    bool isPlayedOut() const { return playedOut_.load(); }
-    bool isLost() const { return lost_.load(); }
-    bool takeLoss() { return lossUntold_.exchange(false); } // once for each reportLost()
+    // It holds itself, and the stream has ended: nothing more comes.
+    bool isPlayedOut() const { return ended_.load() && heldFrom_.load() == written_.load(); }
+    bool isLost() const { return device_.load() != Device::there; }
+    bool takeLoss(); // true once for each reportLost()
     // Any thread: makes waitForNews() return.
     void notify() { news_.release(); }
 
@@ -65,6 +65,9 @@ public:
     void reportFound();                    // or another has taken its place
 
 private:
+    enum class Device { there, justLost, gone };
+    static constexpr uint64_t nowhere = UINT64_MAX;
+
     // Over some frames from one gain to another, which then stays.
     struct Ramp {
         uint64_t start = 0;
@@ -81,16 +84,12 @@ private:
     std::atomic<uint64_t> taken_ = 0;
     std::atomic<uint64_t> heard_ = 0;
     std::atomic<bool> followsSound_ = false;
-    std::atomic<bool> held_ = true;
+    std::atomic<uint64_t> heldFrom_ = 0; // the first frame that the output may not take
     std::atomic<bool> ended_ = false;
-    std::atomic<bool> playedOut_ = false;
-    std::atomic<bool> lost_ = false;
-    std::atomic<bool> lossUntold_ = false;
+    std::atomic<Device> device_ = Device::there;
     std::counting_semaphore<> news_{0};
 
-    // The output's own.
-    uint64_t heldAt_ = 0; // may be taken though held: it was before
-    std::optional<Ramp> ramp_;
+    std::optional<Ramp> ramp_; // the output's own
 };
 
 } // namespace tonvale

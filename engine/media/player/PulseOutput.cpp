@@ -74,10 +74,11 @@ public:
         {
             MainloopLock lock(loop_);
             ring_ = &ring;
-            const bool isSame = isReady_ && rate_ == sampleRate;
-            // Still running, the last song has come to its end by itself.
-            ring.clear(isSame && running_ && !isCorked_ && unheardFrames() > 0);
-            running_ = false;
+            const bool isSame = state_ != absent && rate_ == sampleRate;
+            // Still playing, the last song has come to its end by itself.
+            ring.clear(isSame && state_ == playing && unheardFrames() > 0);
+            if (state_ == playing)
+                state_ = silent;
             sound_ = 0;
             if (isSame)
                 return 0;
@@ -101,22 +102,19 @@ public:
             dropContext();
             return noSoundDevice;
         }
-        isReady_ = true;
+        state_ = corked;
         ring_->reportFound();
         return 0;
     }
 
     void run(bool on) override {
         MainloopLock lock(loop_);
-        if (!isReady_ || (!on && !running_))
+        if (on ? state_ == absent : state_ != playing)
             return;
-        running_ = on;
+        const State last = std::exchange(state_, on ? playing : silent);
         fade_ = on ? 0 : framesOf(fadeOut);
-        if (!isCorked_)
+        if (last != corked)
             return rewrite({});
-        if (!on)
-            return;
-        isCorked_ = false;
         const pa_usec_t now = pa_rtclock_now();
         delay_ = retired_ && retiredEnd_ > now ? framesOf(retiredEnd_ - now) : 0;
         give(requestedFrames(pa_stream_writable_size(stream_)));
@@ -125,7 +123,7 @@ public:
 
     void renew(const std::function<void()>& change) override {
         MainloopLock lock(loop_);
-        if (isReady_ && running_ && !isCorked_)
+        if (state_ == playing)
             rewrite(change);
         else if (change)
             change();
@@ -151,6 +149,14 @@ public:
     }
 
 private:
+    enum State {
+        absent,  // no stream, or none that is ready
+        corked,  // it stands still: there is nothing to hear
+        playing, // it takes the ring's sound
+        silent,  // it takes silence until all that it has been given was heard
+    };
+    bool isRunning() const { return state_ == playing || state_ == silent; }
+
     bool startLoop() {
         loop_ = pa_threaded_mainloop_new();
         pa_threaded_mainloop_set_name(loop_, "tv-output");
@@ -208,8 +214,6 @@ private:
         buffer.minreq = uint32_t(pa_usec_to_bytes((serverBuffer - deviceBuffer) / 2, &format));
         buffer.fragsize = uint32_t(-1);
         constexpr auto flags = pa_stream_flags_t(PA_STREAM_START_CORKED | PA_STREAM_AUTO_TIMING_UPDATE);
-        running_ = false;
-        isCorked_ = true;
         if (pa_stream_connect_playback(stream_, nullptr, &buffer, flags, nullptr, nullptr) < 0)
             return false;
         while (!stop.stop_requested()) {
@@ -225,8 +229,8 @@ private:
 
     void stateChanged() {
         pa_threaded_mainloop_signal(loop_, 0);
-        if (isReady_ && !PA_STREAM_IS_GOOD(pa_stream_get_state(stream_))) {
-            isReady_ = false;
+        if (state_ != absent && !PA_STREAM_IS_GOOD(pa_stream_get_state(stream_))) {
+            state_ = absent;
             ring_->reportLost();
         }
     }
@@ -245,14 +249,14 @@ private:
 
     // The server asks for more.
     void serve(size_t bytes) {
-        if (isCorked_)
+        if (!isRunning())
             return;
         // What is pending is only estimated, and after a stall of the server too low.
-        const bool hasMore = running_ && !ring_->isHeld() && !ring_->isPlayedOut();
+        const bool hasMore = state_ == playing && !ring_->isHeld();
         if (hasMore || silence_ == 0 || silence_ < pendingFrames())
             return give(requestedFrames(bytes));
         // All sound has been heard.
-        isCorked_ = true;
+        state_ = corked;
         silence_ = sound_ = 0;
         forget(pa_stream_cork(stream_, 1, nullptr, nullptr));
         forget(pa_stream_flush(stream_, nullptr, nullptr));
@@ -296,7 +300,7 @@ private:
         if (delay_ > 0) {
             frames = std::min(frames, delay_);
             delay_ -= frames;
-        } else if (running_) {
+        } else if (state_ == playing) {
             sound = ring_->read(samples, frames);
         } else if (fade_ > 0) {
             frames = std::min(frames, std::exchange(fade_, 0));
@@ -312,7 +316,7 @@ private:
 
     // Until this time before it is heard, what was given can be overwritten.
     pa_usec_t outOfReach() const {
-        const pa_timing_info* const timing = isReady_ ? pa_stream_get_timing_info(stream_) : nullptr;
+        const pa_timing_info* const timing = state_ == absent ? nullptr : pa_stream_get_timing_info(stream_);
         return passingOn +
                (timing ? std::max(timing->configured_sink_usec, timing->sink_usec) : deviceBuffer);
     }
@@ -320,14 +324,13 @@ private:
     // Until a sound stopped just now has died away.
     pa_usec_t timeToFallSilent() const {
         MainloopLock lock(loop_);
-        return isReady_ && !isCorked_ ? std::min(outOfReach() + fadeOut, serverBuffer) : 0;
+        return isRunning() ? std::min(outOfReach() + fadeOut, serverBuffer) : 0;
     }
 
     // Given to the server and not heard yet: what it last reported, and the time since. The
     // library's own clock can lose its way, for good, when a paused stream goes on.
     size_t pendingFrames() const {
-        const pa_timing_info* const timing =
-            isReady_ && !isCorked_ ? pa_stream_get_timing_info(stream_) : nullptr;
+        const pa_timing_info* const timing = isRunning() ? pa_stream_get_timing_info(stream_) : nullptr;
         if (!timing || timing->write_index_corrupt || timing->read_index_corrupt)
             return sound_ + silence_; // not measured yet
         const int64_t held = (timing->write_index - timing->read_index) / int64_t(OutputRing::bytesPerFrame);
@@ -354,18 +357,17 @@ private:
 
     void dropStream() {
         drop(stream_);
-        isReady_ = false;
+        state_ = absent;
     }
 
     // The last song's end is heard while the next one's stream is made.
     void retireStream() {
-        const bool isHeard = isReady_ && !isCorked_;
-        if (!isHeard)
+        if (!isRunning())
             return dropStream();
         drop(retired_);
         retiredEnd_ = pa_rtclock_now() + unheardFrames() * PA_USEC_PER_SEC / rate_;
         retired_ = std::exchange(stream_, nullptr);
-        isReady_ = false;
+        state_ = absent;
         pa_stream_set_state_callback(retired_, nullptr, nullptr);
         pa_stream_set_write_callback(retired_, nullptr, nullptr);
         pa_stream_set_latency_update_callback(retired_, nullptr, nullptr);
@@ -392,11 +394,9 @@ private:
     pa_usec_t retiredEnd_ = 0;     // when that will have been heard
     OutputRing* ring_ = nullptr;
     uint32_t rate_ = 0;
-    bool isReady_ = false; // stream_ plays or could
-    bool running_ = false; // the ring is wanted
-    bool isCorked_ = true; // there is nothing to hear
-    size_t delay_ = 0;     // frames of silence before the ring's sound
-    size_t fade_ = 0;      // frames still to come after running_ has ended
+    State state_ = absent;
+    size_t delay_ = 0; // frames of silence before the ring's sound
+    size_t fade_ = 0;  // frames of it still to come after run(false)
     // The last frames given: sound without a gap, then silence.
     size_t sound_ = 0;
     size_t silence_ = 0;

@@ -65,7 +65,7 @@ void NullOutput::play(std::stop_token stop) {
     std::unique_lock lock(device_->mutex);
     auto due = Clock::now();
     while (!stop.stop_requested()) {
-        if (!device_->running || device_->hangs || device_->ring->isHeld() || device_->ring->isPlayedOut()) {
+        if (!device_->running || device_->hangs || device_->ring->isHeld()) {
             device_->changed.wait(lock);
             due = Clock::now();
             continue;
