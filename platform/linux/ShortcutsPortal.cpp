@@ -90,7 +90,7 @@ public:
         QString trigger, purpose;
         std::function<void()> released;
         std::function<std::unique_ptr<GlobalHotKey>()> otherwise;
-        std::unique_ptr<GlobalHotKey> instead = {}; // until there is a portal
+        std::unique_ptr<GlobalHotKey> instead = {}; // where the portal refuses, or there is none
     };
 
     static Portal& shared() {
