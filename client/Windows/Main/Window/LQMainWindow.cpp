@@ -61,7 +61,9 @@ LQMainWindow::LQMainWindow() : dropView_(new LQDragDropView(this)), edge_(new Wi
 void LQMainWindow::chooseLeastSize() {
     // On a small or much enlarged screen the play bar has to stay within reach. The room may be half
     // a point smaller than it says, and some desktops maximise only what could be as small.
-    setMinimumSize(leastSize.boundedTo(screen()->availableSize() - QSize(1, 1)));
+    const QSize size = leastSize.boundedTo(screen()->availableSize() - QSize(1, 1));
+    // Xfce doesn't restore a window whose least size has outgrown the one that it had.
+    setMinimumSize(fillsScreen() ? QSize(1, 1) : size);
 }
 
 void LQMainWindow::setContentView(QWidget* view) {
@@ -110,6 +112,7 @@ void LQMainWindow::changeEvent(QEvent* event) {
         content_->setFocus();
     if (event->type() != QEvent::WindowStateChange)
         return;
+    chooseLeastSize();
     const Qt::WindowStates before = static_cast<QWindowStateChangeEvent*>(event)->oldState();
     const bool wasFullScreen = before & Qt::WindowFullScreen;
     if (wasFullScreen != isFullScreen())
