@@ -13,6 +13,12 @@ using namespace std::chrono_literals;
 MiniMode::MiniMode(LQMainWindow& mainWindow, std::function<QWidget*()> makeMiniPlayer)
     : mainWindow_(mainWindow), makeMiniPlayer_(std::move(makeMiniPlayer)) {
     LQWindow::afterChangeOfScreens(this, [this] { fitOnScreens(); });
+    // When only a panel has come, grown or gone, a window that fits stays where it was put.
+    const auto fitIfTooLarge = [this] {
+        mainWindow_.chooseLeastSize();
+        bringWithinReach(currentWindow());
+    };
+    LQWindow::afterChangeOfScreens(this, fitIfTooLarge, &QScreen::availableGeometryChanged);
     connect(&mainWindow_, &LQMainWindow::restored, this, [this] {
         // Once the desktop has put it back.
         platform::runOnMainThreadAfter(500ms, this, [this] { bringWithinReach(mainWindow_); });

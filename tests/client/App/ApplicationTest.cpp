@@ -430,6 +430,11 @@ TEST_F(ApplicationTest, TheMiniWindowTakesTheMainOnesPlaceWhileThereIsASong) {
     app.window().move(5000, 0); // on a screen that has gone
     app.showCurrentWindow();
     EXPECT_TRUE(isOnScreen());
+    const QPoint parked(app.window().screen()->size().width() - app.window().width() / 2, 100);
+    app.window().move(parked);
+    emit app.window().screen()->availableGeometryChanged({}); // a panel hides itself
+    QTest::qWait(1200);
+    EXPECT_EQ(app.window().pos(), parked);
     app.window().setGeometry(5000, 0, 3000, 1500); // which was larger, too
     emit qGuiApp->screenRemoved(app.window().screen());
     until(isOnScreen);

@@ -193,11 +193,10 @@ void LQWindow::fitOnScreen(QWidget& window) {
     window.setGeometry({placeWithin(room, {window.pos(), size}), size});
 }
 
-void LQWindow::afterChangeOfScreens(const QObject* owner, const std::function<void()>& call) {
+void LQWindow::afterChangeOfScreens(const QObject* owner, const std::function<void()>& call,
+                                    void (QScreen::*change)(const QRect&)) {
     const auto changed = [=] { QTimer::singleShot(desktopMovesWindows, owner, call); };
-    const auto follow = [=](const QScreen* screen) {
-        connect(screen, &QScreen::availableGeometryChanged, owner, changed);
-    };
+    const auto follow = [=](const QScreen* screen) { connect(screen, change, owner, changed); };
     std::ranges::for_each(QGuiApplication::screens(), follow);
     connect(qApp, &QGuiApplication::screenAdded, owner, follow);
     connect(qApp, &QGuiApplication::screenRemoved, owner, changed);

@@ -4,6 +4,7 @@
 #include "WindowDrag.h"
 
 #include <QEventLoop>
+#include <QScreen>
 #include <functional>
 
 // Posted when another widget of the window takes the keyboard; sender: the window.
@@ -62,9 +63,10 @@ public:
     // Centred in front of `reference`, or on the screen, and never beyond its edges.
     void centerOn(const QWidget* reference);
 
-    // Called when a screen has gone, or has more or less room, once the desktop has had its time to
-    // move the windows that were on it.
-    static void afterChangeOfScreens(const QObject* owner, const std::function<void()>& call);
+    // Called when a screen has gone or has changed, once the desktop has had its time to move the
+    // windows that were on it.
+    static void afterChangeOfScreens(const QObject* owner, const std::function<void()>& call,
+                                     void (QScreen::*change)(const QRect&) = &QScreen::geometryChanged);
     // Cuts the window to its screen's room, and moves it to the nearest place where all of it can be seen.
     static void fitOnScreen(QWidget& window);
 
