@@ -49,7 +49,9 @@ void scaleWindows() {
 
 void platform::followTextSize() {
     const auto follow = [](const QScreen* screen) {
-        QObject::connect(screen, &QScreen::logicalDotsPerInchChanged, qApp, scaleWindows);
+        // Its size in points changes along, of which all versions of Qt tell; not of its density.
+        // Queued: once every window has heard of it.
+        QObject::connect(screen, &QScreen::geometryChanged, qApp, scaleWindows, Qt::QueuedConnection);
     };
     std::ranges::for_each(QGuiApplication::screens(), follow);
     QObject::connect(qApp, &QGuiApplication::screenAdded, qApp, follow);
