@@ -29,9 +29,10 @@ bool isFull(int writes) {
     return fullAt >= 0 && writes >= fullAt && exists(whatFillsIt);
 }
 
-// A copy of each of the disk's tables of methods, with our own write.
+// A copy of each of the disk's tables of methods, with our own write. They are never destroyed:
+// threads may still use a database when the program ends.
 std::mutex mutex;
-std::map<const sqlite3_io_methods*, sqlite3_io_methods> replaced;
+auto& replaced = *new std::map<const sqlite3_io_methods*, sqlite3_io_methods>;
 
 int write(sqlite3_file* file, const void* data, int size, sqlite3_int64 offset) {
     const int number = written++;
