@@ -30,7 +30,7 @@ bool isFull(int writes) {
 }
 
 // A copy of each of the disk's tables of methods, with our own write. They are never destroyed:
-// threads may still use a database when the program ends.
+// some databases are closed only while the program ends.
 std::mutex mutex;
 auto& replaced = *new std::map<const sqlite3_io_methods*, sqlite3_io_methods>;
 
