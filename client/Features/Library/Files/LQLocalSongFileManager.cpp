@@ -100,9 +100,9 @@ LQLocalSongFileManager::Place LQLocalSongFileManager::placeFor(const QString& so
     for (int number = 0;; ++number) {
         const QString path = candidate(source, number);
         const auto [there, content] =
-            QFile::exists(path) ? std::pair(path, path) : taken.value(path.toLower());
+            QFile::exists(path) ? std::pair(path, path) : taken.value(path.toCaseFolded());
         if (there.isNull()) {
-            taken.insert(path.toLower(), {path, source});
+            taken.insert(path.toCaseFolded(), {path, source});
             return {path};
         }
         if (content == source || isSameContent(source, content))

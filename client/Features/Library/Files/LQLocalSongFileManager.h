@@ -35,7 +35,7 @@ struct Place {
     QString path;          // null: there is no such file
     bool wasThere = false; // the same recording stands there already
 };
-// The places that others are about to fill, with their sources, by their names in small letters:
+// The places that others are about to fill, with their sources, by their names whatever the case:
 // on some disks "A" and "a" are one.
 using TakenPlaces = QHash<QString, std::pair<QString, QString>>;
 Place placeFor(const QString& source, TakenPlaces& taken); // which the file's own joins

@@ -72,7 +72,7 @@ void inParallel(qsizetype count, const std::function<void(qsizetype index, int w
 }
 
 QString nameOf(const LQLocalSong& song) {
-    return QFileInfo(song.path).fileName().toLower();
+    return QFileInfo(song.path).fileName().toCaseFolded();
 }
 
 bool isSameFile(const QString& one, const QString& other) {

@@ -152,10 +152,10 @@ TEST_F(LocalMusicTest, TwoRecordingsOfOneNameAreTwoSongs) {
 TEST_F(LocalMusicTest, NamesThatDifferInCaseOnlyAreNoneTwiceOnAnyDisk) {
     const QString one = sound("one.mp3"), two = sound("two.mp3", 3);
     const auto songs =
-        import({place(one, "X/INTRO.mp3"), place(two, "Y/Intro.mp3"), place(one, "Z/intro.mp3")}).songs;
+        import({place(one, "X/ΦΩΣ.mp3"), place(two, "Y/Φως.mp3"), place(one, "Z/φως.mp3")}).songs;
     ASSERT_EQ(songs.size(), 3);
     EXPECT_EQ(songs[0], songs[2]) << "the same recording";
-    EXPECT_EQ(files(), QStringList({"Intro (1).mp3", "intro.mp3"}));
+    EXPECT_EQ(files(), QStringList({"Φως (1).mp3", "φως.mp3"}));
 }
 
 TEST_F(LocalMusicTest, TakesOnlySoundFilesAndTheirCovers) {
