@@ -2,9 +2,14 @@
 
 #include "CipherFile.h"
 
+#include "platform/DiskRoom.h"
+
+#include <QFile>
+
 #include <sys/mman.h>
 
 #include <cerrno>
+#include <mutex>
 #include <utility>
 
 namespace {
@@ -13,6 +18,7 @@ namespace {
 struct Handle {
     sqlite3_file engine;
     CipherFile* file;
+    const char* path; // the engine's, as long as the file is open
 
     sqlite3_file* disk() { return reinterpret_cast<sqlite3_file*>(this + 1); }
 };
@@ -56,9 +62,14 @@ int deviceCharacteristics(sqlite3_file* file) {
     return (disk & ~atomicWrites) | SQLITE_IOCAP_POWERSAFE_OVERWRITE;
 }
 
-// The engine has one byte written for each memory page. Where a disk's blocks are smaller, the
-// others get theirs when the memory is first used, and a full disk then ends the process.
+// Where a change of this memory finds no room on the disk, the process ends. The engine has one byte
+// written for each memory page. Where a disk's blocks are smaller, the others get theirs here.
 int mapShared(sqlite3_file* file, int region, int size, int extend, void volatile** memory) {
+    // One at a time: closing the new file would take the locks that another connection has on it.
+    static std::mutex mutex;
+    const std::lock_guard lock(mutex);
+    if (region == 0)
+        platform::disk_room::create(QFile::decodeName(handleOf(file)->path) + "-shm");
     const int code = Forward<&sqlite3_io_methods::xShmMap>::call(file, region, size, extend, memory);
 #ifdef MADV_POPULATE_WRITE
     if (code == SQLITE_OK && *memory &&
@@ -126,6 +137,7 @@ int openFile(sqlite3_vfs*, const char* path, sqlite3_file* file, int flags, int*
         return code;
     }
     handle->file = createFile(path, flags, handle->disk());
+    handle->path = path;
     handle->engine.pMethods = &methods;
     return SQLITE_OK;
 }
