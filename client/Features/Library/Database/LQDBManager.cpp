@@ -5,6 +5,7 @@
 #include "MusicSchema.h"
 #include "Storage/Database/DatabaseError.h"
 #include "Storage/Database/Rebuild.h"
+#include "platform/DiskRoom.h"
 #include "platform/Paths.h"
 
 #include <QDir>
@@ -52,6 +53,8 @@ LQDBManager::LQDBManager(const QString& path) {
     }
     if (database_.isOpen())
         prepare();
+    // On a full disk, a deleted song that plays leaves no room for its rows to go. That takes 20 KB.
+    platform::disk_room::keep(path + u"-wal"_s, 128 << 10);
 }
 
 void LQDBManager::prepare() {

@@ -4,10 +4,13 @@
 #include "Library/Database/LQSongDownloadDBInterface.h"
 #include "Library/Database/SongRecords.h"
 #include "Song/LQRemoteSong.h"
+#include "platform/DiskRoom.h"
 
 #include <QFile>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
+
+#include <sys/stat.h>
 
 using namespace testing;
 
@@ -186,6 +189,23 @@ TEST_F(MusicDatabaseFile, ADamagedPageCostsNoMoreThanItsRows) {
     EXPECT_GT(texts(manager.database(), "select count(*) from song_info")[0].toInt(), 4500);
     EXPECT_FALSE(manager.database().execUpdate("replace into song_info(song_id) values(1)").error);
     EXPECT_TRUE(QFile::exists(path + ".bad"));
+}
+
+// Else a song that plays couldn't be deleted on a full disk.
+TEST_F(MusicDatabaseFile, HasRoomOnTheDiskForChangesToCome) {
+    const auto room = [](const QString& path) {
+        struct stat status {};
+        return stat(QFile::encodeName(path), &status) == 0 ? status.st_blocks * 512 : -1;
+    };
+    const QString other = folder.filePath("other");
+    ASSERT_TRUE(QFile(other).open(QFile::WriteOnly));
+    platform::disk_room::keep(other, 1);
+    if (room(other) == 0)
+        GTEST_SKIP() << "this disk gives no room before it is used";
+    LQDBManager{path}; // creates the tables, by way of the log
+    const LQDBManager manager(path);
+    EXPECT_EQ(QFileInfo(path + "-wal").size(), 0);
+    EXPECT_GE(room(path + "-wal"), 100'000);
 }
 
 TEST_F(MusicDatabaseFile, ALaterVersionsFileStaysAsItIs) {
