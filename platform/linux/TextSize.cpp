@@ -22,8 +22,8 @@ void scaleWindows() {
         QWindow* const shown = window->windowHandle();
         if (!shown || shown->geometry() == window->geometry())
             continue;
-        // It stays where it is, and moves those that hang off it.
-        if (!shown->transientParent()) {
+        // It stays where it is, and moves those that hang off it. A hidden one goes where it was sent.
+        if (window->isVisible() && !shown->transientParent()) {
             QMoveEvent inNewMeasure(shown->position(), window->pos());
             QCoreApplication::sendEvent(shown, &inNewMeasure);
         }

@@ -25,14 +25,18 @@ bool isShown(const QWidget& window) {
     return isRed({1, 1}) && isRed(window.rect().bottomRight() - QPoint(1, 1));
 }
 
+class TextSize : public testing::Test {
+protected:
+    static void SetUpTestSuite() { platform::followTextSize(); }
+};
+
 } // namespace
 
 void beforeApplication() {
     desktop();
 }
 
-TEST(TextSize, EveryWindowKeepsItsLayout) {
-    platform::followTextSize();
+TEST_F(TextSize, EveryWindowKeepsItsLayout) {
     QWidget normal, closed, maximised;
     const std::pair<QWidget*, QRect> places[] = {
         {&normal, {200, 100, 200, 100}}, {&closed, {200, 300, 200, 100}}, {&maximised, {0, 500, 1600, 300}}};
@@ -56,5 +60,20 @@ TEST(TextSize, EveryWindowKeepsItsLayout) {
             EXPECT_TRUE(QTest::qWaitFor([&] { return isShown(*window); })) << percent;
         EXPECT_EQ(normal.size(), QSize(200, 100));
         EXPECT_EQ(maximised.width(), qRound(1600 * 100. / percent)) << "the desktop has chosen its pixels";
+    }
+}
+
+TEST_F(TextSize, AHiddenWindowComesBackWhereItsOwnerPutsIt) {
+    QWidget window;
+    const QPoint corner(300, 250); // of the screen's room, say
+    QObject::connect(window.screen(), &QScreen::availableGeometryChanged, &window,
+                     [&] { window.move(corner); });
+    window.show();
+    window.hide();
+    for (const int percent : {150, 100}) {
+        window.windowHandle()->setPosition(0, 0);
+        desktop().set(uint32_t(percent));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowHandle()->position() == corner; })) << percent;
+        EXPECT_EQ(window.pos(), corner);
     }
 }
