@@ -157,10 +157,12 @@ bool LQButton::dimsBackgroundColorWhenHover() const {
 }
 
 QImage LQButton::currentImage() const {
-    // A click has to show at once, with the pointer still there.
+    QImage image = restingImage_;
     if (isOn() && !alternateImage_.isNull())
-        return alternateImage_;
-    return showsHoverImage_ && isEnabled() && !hoverImage_.isNull() ? hoverImage_ : restingImage_;
+        image = alternateImage_; // a click has to show at once, with the pointer still there
+    else if (showsHoverImage_ && isEnabled() && !hoverImage_.isNull())
+        image = hoverImage_;
+    return LQImageUtils::forTodaysScreens(image);
 }
 
 QSize LQButton::sizeHint() const {

@@ -75,7 +75,7 @@ void LQChoice<Button>::paintEvent(QPaintEvent*) {
     if (!this->isEnabled())
         painter.setOpacity(0.4);
     const QRectF picture(0, (this->height() - imageSize) / 2, imageSize, imageSize);
-    painter.drawImage(picture, images_[this->isChecked()]);
+    painter.drawImage(picture, LQImageUtils::forTodaysScreens(images_[this->isChecked()]));
     if (this->isDown()) {
         painter.setPen(Qt::NoPen);
         painter.setBrush(QColor(255, 255, 255, 51));

@@ -2,10 +2,12 @@
 
 #include <QCache>
 #include <QGuiApplication>
+#include <QHash>
 #include <QPainter>
 #include <QScreen>
 #include <QSvgRenderer>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <vector>
 
@@ -19,6 +21,12 @@ QImage transparentImage(QSizeF size, double scale) {
     image.setDevicePixelRatio(scale);
     image.fill(Qt::transparent);
     return image;
+}
+
+// How each icon is made anew, by its picture's key: copies have the same one until they are drawn on.
+QHash<qint64, std::function<QImage()>>& makers() {
+    static QHash<qint64, std::function<QImage()>> makers;
+    return makers;
 }
 
 // One pass of Stack Blur (Mario Klingemann): a sliding sum in which the middle
@@ -66,9 +74,18 @@ QImage imageNamed(const QString& name, int height) {
             image = transparentImage(height > 0 ? own * height / own.height() : own, scale);
             QPainter painter(&image);
             picture.render(&painter, QRectF({}, sizeInPoints(image)));
+            painter.end();
+            makers().insert(image.cacheKey(), [=] { return imageNamed(name, height); });
         }
     }
     return image;
+}
+
+QImage forTodaysScreens(const QImage& image) {
+    if (image.devicePixelRatio() == screenScale())
+        return image;
+    const auto maker = makers().constFind(image.cacheKey());
+    return maker == makers().cend() ? image : std::function(*maker)(); // which may add others
 }
 
 QSizeF sizeInPoints(const QImage& image) {
@@ -88,6 +105,9 @@ QImage imageWithTintColor(const QImage& image, const QColor& color) {
     painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
     painter.fillRect(QRectF({}, sizeInPoints(result)), color);
     painter.end();
+    if (makers().contains(image.cacheKey()))
+        makers().insert(result.cacheKey(),
+                        [=] { return imageWithTintColor(forTodaysScreens(image), color); });
     tinted.insert(key, new QImage(result));
     return result;
 }

@@ -12,6 +12,9 @@ double screenScale();
 // A picture of the application (resources/icons) for the sharpest screen, in its
 // own size or so many points high. Null when there is none.
 QImage imageNamed(const QString& name, int height = 0);
+// Such a picture that was kept, tinted or not, as it would be made now: a sharper screen may have
+// come since. Any other picture itself. For whoever paints what it keeps.
+QImage forTodaysScreens(const QImage& image);
 
 QSizeF sizeInPoints(const QImage& image);
 

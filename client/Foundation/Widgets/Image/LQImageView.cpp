@@ -73,6 +73,7 @@ void LQImageView::loadIfLaidOut() {
 
 void LQImageView::reloadImage() {
     auto& loader = LQImageLoader::sharedInstance();
+    loadedScale_ = 0;
     if (url_.isEmpty()) {
         loader.cancel(this);
         setImage({});
@@ -84,12 +85,26 @@ void LQImageView::reloadImage() {
     const QImage known = loader.cachedImage(request);
     if (!known.isNull())
         setImage(known);
-    loader.load(this, request, [this, shown = !known.isNull()](const QImage& image) {
+    const double scale = LQImageUtils::screenScale();
+    loader.load(this, request, [this, scale, shown = !known.isNull()](const QImage& image) {
         if (!shown)
             setImage(image.isNull() ? placeholder_ : image, animated_);
+        loadedScale_ = image.isNull() ? 0 : scale;
         if (didLoad_)
             didLoad_(image);
     });
+}
+
+// Where there is none for them, the old one stays.
+void LQImageView::loadForTodaysScreens() {
+    if (loadedScale_ == 0 || loadedScale_ == LQImageUtils::screenScale())
+        return;
+    loadedScale_ = LQImageUtils::screenScale();
+    LQImageLoader::sharedInstance().load(this, LQImageLoader::addressFor(url_, requestSize_),
+                                         [this](const QImage& image) {
+                                             if (!image.isNull())
+                                                 setImage(image);
+                                         });
 }
 
 void LQImageView::setImageScaling(Scaling value) {
@@ -142,6 +157,7 @@ QRectF LQImageView::placeOf(const QImage& image) const {
 }
 
 void LQImageView::paintEvent(QPaintEvent*) {
+    loadForTodaysScreens(); // only now: a long list would load hundreds that nobody sees
     QPainter painter(this);
     painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
     painter.setPen(Qt::NoPen);
@@ -176,7 +192,7 @@ void LQImageView::paintEvent(QPaintEvent*) {
 
     fill(background_);
     if (highlighted_) {
-        draw(highlightedImage_.isNull() ? plainImage_ : highlightedImage_, 1);
+        draw(LQImageUtils::forTodaysScreens(highlightedImage_.isNull() ? plainImage_ : highlightedImage_), 1);
     } else {
         const bool fading = fade_.state() == QAbstractAnimation::Running;
         const double progress = fading ? fade_.currentValue().toDouble() : 1;
@@ -184,7 +200,7 @@ void LQImageView::paintEvent(QPaintEvent*) {
         if (fading)
             draw(LQImageUtils::imageWithTintColor(previousImage_, tint_),
                  plainImage_.isNull() ? 1 - progress : 1);
-        draw(LQImageUtils::imageWithTintColor(plainImage_, tint_), progress);
+        draw(LQImageUtils::imageWithTintColor(LQImageUtils::forTodaysScreens(plainImage_), tint_), progress);
     }
     fill(overlay_);
 }

@@ -57,6 +57,7 @@ protected:
 private:
     void reloadImage();
     void loadIfLaidOut();
+    void loadForTodaysScreens();
     QRectF placeOf(const QImage& image) const;
 
     QImage plainImage_;
@@ -65,6 +66,7 @@ private:
     QImage highlightedImage_;
     QString url_;
     QSizeF requestSize_{0, 0};
+    double loadedScale_ = 0; // of the screens that the loaded picture was asked for; 0: none is loaded
     std::function<void(const QImage&)> didLoad_;
     QColor background_, overlay_, tint_;
     Scaling scaling_ = ScaleDown;

@@ -171,7 +171,7 @@ void LQSearchField::paintEvent(QPaintEvent* event) {
         painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), height() / 2.0,
                                 height() / 2.0);
         painter.drawImage(QRectF(magnifierLeft, (height() - magnifierSize) / 2, magnifierSize, magnifierSize),
-                          magnifier_);
+                          LQImageUtils::forTodaysScreens(magnifier_));
         LQDrawFocusRing(painter, this, rect(), height() / 2.0);
     }
     LineEdit::paintEvent(event);

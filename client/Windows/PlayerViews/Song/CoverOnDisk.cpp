@@ -4,6 +4,7 @@
 #include "Song/LQSong.h"
 #include "SongCover.h"
 #include "Widgets/Image/LQImageLoader.h"
+#include "Widgets/Image/LQImageUtils.h"
 #include "platform/NotificationCenter.h"
 
 #include <QTimer>
@@ -30,9 +31,11 @@ void CoverOnDisk::setAlwaysDark() {
 void CoverOnDisk::playItemChanged() {
     const auto song = LQPlayerService::sharedInstance().currentSong();
     const QString address = song ? song->albumLogo : QString();
-    if (!address.isEmpty() && address == address_)
+    const double scale = LQImageUtils::screenScale();
+    if (!address.isEmpty() && address == address_ && scale == scale_)
         return;
     address_ = address;
+    scale_ = scale;
     auto& loader = LQImageLoader::sharedInstance();
     loader.cancel(this);
     const QUrl picture = LQImageLoader::addressFor(address, coverImageView_->size());
@@ -40,11 +43,20 @@ void CoverOnDisk::playItemChanged() {
     if (address.isEmpty() || !known.isNull())
         show(known, !coverImageView_->image().isNull()); // the first is there from the start
     else
-        loader.load(this, picture, [this](const QImage& cover) { show(cover, true); });
+        loader.load(this, picture, [this](const QImage& cover) {
+            if (!cover.isNull() || address_ != shownAddress_) // else the one for the former screens stays
+                show(cover, true);
+        });
 }
 
 void CoverOnDisk::show(const QImage& cover, bool fades) {
     coverImageView_->setImage(cover, fades);
     diskRoundView_->setImage(cover, fades);
+    shownAddress_ = address_;
     emit coverChanged(cover);
+}
+
+void CoverOnDisk::paintEvent(QPaintEvent*) {
+    if (scale_ != LQImageUtils::screenScale())
+        playItemChanged();
 }

@@ -20,11 +20,15 @@ public:
 signals:
     void coverChanged(const QImage& cover); // null: the song has none
 
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
 private:
     void playItemChanged();
     void show(const QImage& cover, bool fades);
 
-    QString address_;
+    QString address_, shownAddress_;
+    double scale_ = 0; // of the screens that the cover was asked for
     LQImageView* diskRoundView_;
     SongCover* coverImageView_;
 };

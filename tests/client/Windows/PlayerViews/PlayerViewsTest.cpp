@@ -1,3 +1,4 @@
+#include "../../../support/TextSize.h"
 #include "../../Features/Player/Service/PlayerFixture.h"
 #include "Base/Environment/LQServiceSettings.h"
 #include "Player/SoundEffect/LQPlayerSoundEffectService.h"
@@ -9,6 +10,7 @@
 #include "PlayerViews/Popover/LQPopoverTableVC.h"
 #include "PlayerViews/Queue/LQPlayListVC.h"
 #include "PlayerViews/Song/ClockText.h"
+#include "PlayerViews/Song/CoverOnDisk.h"
 #include "PlayerViews/SoundEffect/LQPlayerSoundEffectSelectionsVC.h"
 #include "PlayerViews/SoundEffect/LQPlayerSoundEffectVC.h"
 #include "SongLists/LQFavoriteButton.h"
@@ -25,6 +27,11 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+
+test::TextSize& desktop() {
+    static test::TextSize size;
+    return size;
+}
 
 const char* const favoriteApi = "wexo.nimbara.fav.songfavoriteservice.favoritesong";
 
@@ -59,6 +66,10 @@ protected:
 };
 
 } // namespace
+
+void beforeApplication() {
+    desktop();
+}
 
 TEST_F(PlayerViewsTest, PlayStartsARadioWhenThereIsNothingAndPausesWhatPlays) {
     const LQPlayerView& bar = shown(new LQPlayerView);
@@ -334,6 +345,31 @@ TEST_F(PlayerViewsTest, AnEffectSwitchesTheEffectsOn) {
     EXPECT_EQ(names->selectedTitle(), u"卧室"_s);
     EXPECT_TRUE(button(panel, u"音效"_s)->isChecked());
     effects.setReverbType(0);
+}
+
+TEST_F(PlayerViewsTest, ThePlayersCoverIsAsSharpAsTheScreen) {
+    const QTemporaryDir folder;
+    const QString picture = folder.filePath("cover.png");
+    ASSERT_TRUE(QImage(1000, 1000, QImage::Format_Mono).save(picture));
+    const auto item = std::make_shared<LQAudioPlayItem>();
+    LQLocalSong song({{"audioId", 7}, {"albumLogo", QUrl::fromLocalFile(picture).toString()}});
+    song.path = u"/seven.mp3"_s;
+    item->updateWithLocalSong(song);
+    item->setPrepareState(LQAudioPlayItem::Prepared);
+    list().audioPlaylist()->appendPlayItems({item});
+    player.play();
+    playing();
+    CoverOnDisk cover(200, 0.5, &window);
+    int pixels = 0;
+    QObject::connect(&cover, &CoverOnDisk::coverChanged, &cover,
+                     [&](const QImage& image) { pixels = image.width(); });
+    for (const int percent : {100, 200, 100}) { // of the desktop's text
+        desktop().set(uint32_t(percent));
+        EXPECT_TRUE(QTest::qWaitFor([&] {
+            cover.grab();
+            return pixels == 2 * percent;
+        })) << percent;
+    }
 }
 
 TEST_F(PlayerViewsTest, AFullScreenThatIsLeftLeavesNothingBehind) {
