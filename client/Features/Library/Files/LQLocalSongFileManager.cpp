@@ -9,6 +9,7 @@
 #include "platform/Paths.h"
 #include "tonvale/KWMediaPlayerProxy.h"
 
+#include <QDateTime>
 #include <QDirIterator>
 
 #include <cstdio>
@@ -157,7 +158,10 @@ void LQLocalSongFileManager::storePicture(LQLocalSong& song, const QByteArray& p
         QFile file(target);
         if (!QDir().mkpath(folder) || !file.open(QIODevice::WriteOnly) || !write(file) || !file.flush())
             return file.remove(), false;
-        song.albumLogo = QUrl::fromLocalFile(target).toString(QUrl::FullyEncoded);
+        QUrl address = QUrl::fromLocalFile(target);
+        // Pictures are remembered by address, and a song may come again with another one.
+        address.setQuery(QString::number(QDateTime::currentMSecsSinceEpoch()));
+        song.albumLogo = address.toString(QUrl::FullyEncoded);
         return true;
     };
     song.albumLogo = LQServiceSettings::defaultPicture().toString();

@@ -16,6 +16,12 @@ QString identifierOf(const LQSong& song) {
     return local ? u"file"_s + QString::number(local->audioId) : QString::number(song.songId);
 }
 
+// Others take all that follows "file://" for the file's name.
+QUrl pictureOf(const LQSong& song) {
+    const QUrl picture(song.albumLogo);
+    return picture.isLocalFile() ? picture.adjusted(QUrl::RemoveQuery) : picture;
+}
+
 MediaRemote::Time microseconds(double seconds) {
     return MediaRemote::Time(qint64(seconds * 1e6));
 }
@@ -26,8 +32,8 @@ void show(MediaRemote& remote) {
     const LQPlayerService& player = LQPlayerService::sharedInstance();
     std::optional<MediaRemote::Song> shown;
     if (const auto song = player.currentSong())
-        shown = {identifierOf(*song), song->songName,        song->artistName,
-                 song->albumName,     QUrl(song->albumLogo), microseconds(player.duration())};
+        shown = {identifierOf(*song), song->songName,   song->artistName,
+                 song->albumName,     pictureOf(*song), microseconds(player.duration())};
     remote.setSong(shown);
     remote.setPlayback(player.isPlaying() ? MediaRemote::State::Playing : MediaRemote::State::Paused,
                        microseconds(player.playbackTime()));

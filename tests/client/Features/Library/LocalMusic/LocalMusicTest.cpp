@@ -181,6 +181,8 @@ TEST_F(LocalMusicTest, TakesOnlySoundFilesAndTheirCovers) {
     EXPECT_TRUE(result.songs[0]->isRemoved);
     EXPECT_EQ(files() + files("img"), QStringList());
     EXPECT_EQ(announced.last()["operation"], "remove");
+    EXPECT_NE(import({song}).songs.at(0)->albumLogo, result.songs[0]->albumLogo)
+        << "it may have another cover now, and the old one is still known by its address";
 }
 
 TEST_F(LocalMusicTest, KnowsTheLengthOfSongsWithoutTags) {
