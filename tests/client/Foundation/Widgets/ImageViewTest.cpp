@@ -68,6 +68,7 @@ TEST_F(ImageViewTest, TakesFromOutsideOnlyWhatItCanUse) {
         QSize shown;
     } cases[] = {
         {"small.png", png({40, 30}), {40, 30}},
+        {"small.webp", picture({40, 30}, "WEBP"), {40, 30}},
         {"large.png", png({3000, 1500}), {80, 40}},
         {"long.png", png({3000, 1}), {1024, 1}},
         {"turned.jpg", picture({40, 30}, "JPEG").insert(2, turned), {30, 40}},
