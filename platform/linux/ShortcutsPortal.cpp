@@ -169,7 +169,7 @@ private slots:
             key->instead.reset();
         auto call = callOf(u"ListShortcuts"_s, answer.service()); // there may be another portal by now
         call << QVariant::fromValue(QDBusObjectPath(session_)) << QVariantMap{{u"handle_token"_s, listing}};
-        bus_.callWithCallback(call, this, nullptr, SLOT(finish()));
+        bus_.callWithCallback(call, this, nullptr, SLOT(refuse())); // it may have died of the question
     }
 
     // Plasma opens its settings whenever keys are bound, also those that it has already.

@@ -4,6 +4,8 @@
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusObjectPath>
+#include <QDir>
+#include <QStandardPaths>
 #include <QTest>
 #include <QThread>
 #include <QTimer>
@@ -117,7 +119,7 @@ public:
     explicit ShortcutsPortal(bool takesKeysAtOnce) : takesKeysAtOnce_(takesKeysAtOnce) {
         bus_.registerObject(path_, this,
                             QDBusConnection::ExportAllSlots | QDBusConnection::ExportAllProperties);
-        bus_.registerService("org.freedesktop.portal.Desktop");
+        start();
         sessions_.moveToThread(&thread_);
         moveToThread(&thread_);
         thread_.start();
@@ -129,6 +131,10 @@ public:
         refusals = !session_.isEmpty();
         QDBusConnection::disconnectFromBus("portal");
     }
+
+    void start() { bus_.registerService("org.freedesktop.portal.Desktop"); }
+
+    void dieWhenKeysAreListed() { diesOfLists_ = true; }
 
     // Nothing is answered before.
     void startSlowly(unsigned long milliseconds) {
@@ -180,8 +186,14 @@ public slots:
             answer(options, isFree ? 0 : 2, {{"session_handle", session_}});
         });
     }
-    void ListShortcuts(const QDBusObjectPath& session, const QVariantMap& options) {
+    void ListShortcuts(const QDBusObjectPath& session, const QVariantMap& options, const QDBusMessage& call) {
         const std::lock_guard lock(mutex_);
+        if (diesOfLists_) {
+            bus_.unregisterService("org.freedesktop.portal.Desktop");
+            call.setDelayedReply(true);
+            bus_.send(call.createErrorReply(QDBusError::NoReply, {}));
+            return;
+        }
         QVariantMap results;
         if (keys_.contains(session.path()))
             results["shortcuts"] = keys_[session.path()];
@@ -209,6 +221,7 @@ private:
     const QString path_ = "/org/freedesktop/portal/desktop";
     const uint version_ = 1;
     const bool takesKeysAtOnce_;
+    std::atomic<bool> diesOfLists_ = false;
     ShortcutsSession sessions_;
     std::mutex mutex_;
     QString session_;
@@ -357,6 +370,36 @@ TEST(GlobalHotKeys, GoToTheNextPortalWheneverTheLastOneDied) {
         ShortcutsPortal next(false);
         EXPECT_TRUE(QTest::qWaitFor([&] { return next.keys() == QStringList("ALT+l like"); })) << moment;
     }
+}
+
+TEST(GlobalHotKeys, DoNotStartAPortalForEverThatDiesWhenTheyAreListed) {
+    // The bus starts one whenever it is called.
+    const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+    const QString folder = data + "/dbus-1/services/", called = data + "/called";
+    ASSERT_TRUE(QDir().mkpath(folder));
+    QFile file(folder + "org.freedesktop.portal.Desktop.service");
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("[D-BUS Service]\nName=org.freedesktop.portal.Desktop\nExec=/usr/bin/touch " +
+               called.toUtf8());
+    file.close();
+    auto bus = QDBusConnection::sessionBus();
+    const QString daemon = "org.freedesktop.DBus"; // which may know one that is installed
+    bus.call(QDBusMessage::createMethodCall(daemon, "/org/freedesktop/DBus", daemon, "ReloadConfig"));
+
+    ShortcutsPortal portal(true);
+    portal.dieWhenKeysAreListed();
+    const auto hotKey = grabOnWayland(Qt::AltModifier | Qt::Key_L, "like");
+    int starts = 0;
+    EXPECT_FALSE(QTest::qWaitFor(
+        [&] {
+            if (QFile::remove(called)) {
+                ++starts;
+                portal.start();
+            }
+            return starts > 3;
+        },
+        2000));
+    file.remove();
 }
 
 TEST(GlobalHotKeys, ActAtLeastInX11WindowsWhereNoPortalHandsThemOut) {
