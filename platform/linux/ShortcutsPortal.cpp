@@ -17,6 +17,7 @@
 #include <vector>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace platform {
 
@@ -50,6 +51,11 @@ const QString sessionName = u"Pelora"_s, beginning = u"beginning"_s, listing = u
 // ms, after which a key counts as let go: GNOME doesn't tell when Ctrl or Super is let go first.
 // A held key is told again and again, on Plasma from 600 ms on, or 680 on a busy machine.
 constexpr int longestSilence = 800;
+
+// When a portal dies, no other program may need one for hours: this client starts the next. Not at
+// once, since at a log-out it ends, too; nor for ever, when no key comes.
+constexpr auto restartPause = 2s;
+constexpr int mostRestarts = 3;
 
 // "CTRL+LOGO+Right", with the key's name as keyboards have it.
 QString triggerOf(QKeyCombination keys) {
@@ -115,6 +121,7 @@ public:
         silence_.setTimerType(Qt::PreciseTimer);
         silence_.setInterval(longestSilence);
         connect(&silence_, &QTimer::timeout, this, &Portal::release);
+        life_.addWatchedService(u"org.freedesktop.impl.portal.desktop*"_s); // the desktop's own part
         connect(&life_, &QDBusServiceWatcher::serviceOwnerChanged, this, &Portal::ownerChanged);
     }
 
@@ -200,6 +207,7 @@ private slots:
         if (trigger != held_)
             release();
         held_ = trigger;
+        restarts_ = 0;
         silence_.start();
     }
 
@@ -248,9 +256,13 @@ private:
         QMetaObject::invokeMethod(this, &Portal::renewSession, Qt::QueuedConnection);
     }
 
-    // With a portal go its sessions, and the answers that it still owes.
-    void ownerChanged(const QString& /*service*/, const QString& last, const QString& next) {
-        if (!last.isEmpty()) {
+    // With a portal go its sessions, and the answers that it still owes. Those of the desktop's part
+    // the portal gives in its place.
+    void ownerChanged(const QString& name, const QString& last, const QString& next) {
+        if (!last.isEmpty() && (name == service || !isBusy_)) {
+            const bool hadKeys = !isBusy_ && !isChanged_ && !keys_.empty();
+            if (hadKeys && restarts_++ < mostRestarts)
+                QTimer::singleShot(restartPause, this, &Portal::renewSession);
             isBusy_ = false;
             isChanged_ = true;
         }
@@ -271,6 +283,7 @@ private:
     const QString session_ = ownPath("session"_L1, sessionName);
     std::vector<std::unique_ptr<Key>> keys_;
     bool isChanged_ = false, isBusy_ = false, wasRefused_ = false;
+    int restarts_ = 0; // since a key came
     QString held_;
     QTimer silence_;
 };

@@ -134,6 +134,12 @@ public:
 
     void start() { bus_.registerService("org.freedesktop.portal.Desktop"); }
 
+    // As the desktop's part does when it dies.
+    void forgetKeys() {
+        const std::lock_guard lock(mutex_);
+        keys_.clear();
+    }
+
     void dieWhenKeysAreListed() { diesOfLists_ = true; }
 
     // Nothing is answered before.
@@ -370,6 +376,20 @@ TEST(GlobalHotKeys, GoToTheNextPortalWheneverTheLastOneDied) {
         ShortcutsPortal next(false);
         EXPECT_TRUE(QTest::qWaitFor([&] { return next.keys() == QStringList("ALT+l like"); })) << moment;
     }
+}
+
+TEST(GlobalHotKeys, ComeBackWhenTheDesktopsPartOfThePortalHasDied) {
+    const QString part = "org.freedesktop.impl.portal.desktop.test";
+    auto desktop = QDBusConnection::connectToBus(QDBusConnection::SessionBus, "desktop");
+    desktop.registerService(part);
+    ShortcutsPortal portal(true);
+    const auto hotKey = grabOnWayland(Qt::AltModifier | Qt::Key_L, "like");
+    const auto isThere = [&] { return portal.keys() == QStringList("ALT+l like"); };
+    ASSERT_TRUE(QTest::qWaitFor(isThere));
+    QTest::qWait(100); // it has been told so
+    portal.forgetKeys();
+    desktop.unregisterService(part);
+    EXPECT_TRUE(QTest::qWaitFor(isThere));
 }
 
 TEST(GlobalHotKeys, DoNotStartAPortalForEverThatDiesWhenTheyAreListed) {
