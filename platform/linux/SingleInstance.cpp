@@ -30,6 +30,13 @@ QString objectPath() {
 
 // False: the running client doesn't answer.
 bool handOver(const QStringList& files, const QString& actionName) {
+    // What it is handed it does, however late. So it is first asked for something that only its main
+    // thread can answer.
+    const auto question = QDBusMessage::createMethodCall(
+        paths::bundleIdentifier(), objectPath(), u"org.freedesktop.DBus.Introspectable"_s, u"Introspect"_s);
+    auto bus = QDBusConnection::sessionBus();
+    if (bus.call(question, QDBus::Block, 5000).type() == QDBusMessage::ErrorMessage)
+        return false;
     const QString method = !actionName.isEmpty() ? u"ActivateAction"_s
                            : files.isEmpty()     ? u"Activate"_s
                                                  : u"Open"_s;
@@ -45,7 +52,7 @@ bool handOver(const QStringList& files, const QString& actionName) {
         call << uris;
     }
     call << QVariantMap();
-    return QDBusConnection::sessionBus().call(call, QDBus::Block, 5000).type() != QDBusMessage::ErrorMessage;
+    return bus.call(call).type() != QDBusMessage::ErrorMessage;
 }
 
 } // namespace

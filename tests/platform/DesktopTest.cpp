@@ -138,6 +138,20 @@ TEST(Desktop, HandsTheFilesOfASecondStartToTheFirst) {
     QDBusConnection::sessionBus().unregisterService(paths::bundleIdentifier());
 }
 
+TEST(Desktop, LeavesTheFilesToASecondClientThatDidNotGetAnAnswer) {
+    SingleInstance first;
+    ASSERT_TRUE(first.claim({}));
+    QSignalSpy opened(&first, &SingleInstance::openRequested);
+    QProcess second;
+    second.start(QStringLiteral(SECOND_START), {u"/tmp/a.mp3"_s});
+    ASSERT_TRUE(second.waitForReadyRead()); // the first stands still until this one has given up on it
+    QTest::qWait(100);
+    EXPECT_TRUE(opened.isEmpty());
+    second.terminate();
+    EXPECT_TRUE(second.waitForFinished());
+    QDBusConnection::sessionBus().unregisterService(paths::bundleIdentifier());
+}
+
 TEST(Desktop, TakesTheNameOfAClientThatIsEnding) {
     auto ending = QDBusConnection::connectToBus(QDBusConnection::SessionBus, u"ending"_s);
     ASSERT_TRUE(ending.registerService(paths::bundleIdentifier())); // answers no call any more
