@@ -94,6 +94,24 @@ TEST(Player, SeekWhilePlayingGoesToTheSampleAndReportsPlayingAgain) {
     expectHeard(listener->device->captured(), &samples[22050 * 2], samples.size() - 22050 * 2);
 }
 
+TEST(Player, ASeekBeforeTheStartIsWhereItBegins) {
+    const std::string song = test::soundFile("ten.wav");
+    const auto samples = wavSamples(song);
+    for (const int64_t from : {9500, 10000}) { // and the very end
+        const auto listener = Listener::make();
+        ASSERT_TRUE(listener->prepare(song));
+        listener->runFor(300ms); // enough sound is there to begin at once
+        listener->player->setPosition({from});
+        listener->player->start();
+        ASSERT_TRUE(listener->waitFor(player_message::seekDone));
+        ASSERT_TRUE(listener->waitFor(player_message::playing));
+        ASSERT_TRUE(listener->waitFor(player_message::completed));
+        const size_t first = size_t(from * 441 / 10) * 2;
+        expectHeard(listener->device->captured(), &samples[first], samples.size() - first);
+        EXPECT_LE(listener->device->soundingSamples, samples.size() - first);
+    }
+}
+
 TEST(Player, EventsOfEachCommandComeInOrder) {
     const auto listener = Listener::make();
     auto& player = *listener->player;

@@ -75,9 +75,9 @@ public:
         std::fflush(stdout);
         switch (event.iMsg) {
         case player_message::prepared:
-            player_.start();
             if (seekTo_ > 0)
                 player_.setPosition({int64_t(seekTo_ * 1000)});
+            player_.start();
             break;
         case player_message::error:
             failed = true;

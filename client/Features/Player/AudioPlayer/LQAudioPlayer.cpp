@@ -111,8 +111,8 @@ void LQAudioPlayer::open() {
 }
 
 void LQAudioPlayer::start() {
+    applySeek(); // first, or the song's beginning may be heard for a moment
     engine_->start();
-    applySeek();
 }
 
 void LQAudioPlayer::pause() {
