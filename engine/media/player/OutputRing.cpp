@@ -16,7 +16,9 @@ float OutputRing::Ramp::at(uint64_t frame) const {
 }
 
 OutputRing::OutputRing(const std::atomic<float>& volume)
-    : volume_(volume), samples_(std::make_unique<int16_t[]>(capacity * 2)) {}
+    : volume_(volume), samples_(std::make_unique<int16_t[]>(capacity * 2)) {
+    sem_init(&news_, 0, 0);
+}
 
 size_t OutputRing::write(const int16_t* samples, size_t frames) {
     const uint64_t written = written_.load(std::memory_order_relaxed);
@@ -42,10 +44,10 @@ void OutputRing::release() {
 }
 
 void OutputRing::waitForNews(std::chrono::steady_clock::time_point deadline) {
-    if (deadline == std::chrono::steady_clock::time_point::max())
-        news_.acquire();
-    else
-        (void)news_.try_acquire_until(deadline);
+    // The standard library's semaphore naps until a deadline, and hears of news up to 64 ms late.
+    const auto seconds = std::chrono::floor<std::chrono::seconds>(deadline.time_since_epoch());
+    const timespec time{seconds.count(), (deadline.time_since_epoch() - seconds).count()};
+    sem_clockwait(&news_, CLOCK_MONOTONIC, &time);
 }
 
 bool OutputRing::takeLoss() {
@@ -92,7 +94,7 @@ size_t OutputRing::take(int16_t* samples, size_t frames) {
     // Whether the stream has ended is not asked here: the answer may change before the news is told.
     if (count < frames && heldFrom == nowhere) {
         heldFrom_ = end;
-        news_.release();
+        notify();
     }
     return count;
 }
@@ -107,7 +109,7 @@ uint64_t OutputRing::setUnheard(size_t frames) {
     const uint64_t heard = std::max(before, taken - std::min<uint64_t>(frames, taken));
     heard_ = heard;
     if (before / slotFrames != heard / slotFrames) // a slot came free
-        news_.release();
+        notify();
     return heard;
 }
 
@@ -143,12 +145,12 @@ void OutputRing::fadeIn() {
 
 void OutputRing::reportLost() {
     device_ = Device::justLost;
-    news_.release();
+    notify();
 }
 
 void OutputRing::reportFound() {
     device_ = Device::there;
-    news_.release();
+    notify();
 }
 
 } // namespace tonvale

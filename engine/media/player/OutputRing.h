@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
-#include <semaphore>
+#include <semaphore.h>
 
 namespace tonvale {
 
@@ -24,6 +24,7 @@ public:
 
     // The volume, 0 to 1.
     explicit OutputRing(const std::atomic<float>& volume);
+    ~OutputRing() { sem_destroy(&news_); }
 
     // --- Render thread ---
     size_t write(const int16_t* samples, size_t frames); // the frames that found room
@@ -45,7 +46,7 @@ public:
     bool isLost() const { return device_.load() != Device::there; }
     bool takeLoss(); // true once for each reportLost()
     // Any thread: makes waitForNews() return.
-    void notify() { news_.release(); }
+    void notify() { sem_post(&news_); }
 
     // --- Output, never two calls at a time ---
     // Fills `samples`, with silence behind the frames of sound that it returns.
@@ -87,7 +88,7 @@ private:
     std::atomic<uint64_t> heldFrom_ = 0; // the first frame that the output may not take
     std::atomic<bool> ended_ = false;
     std::atomic<Device> device_ = Device::there;
-    std::counting_semaphore<> news_{0};
+    sem_t news_;
 
     std::optional<Ramp> ramp_; // the output's own
 };
