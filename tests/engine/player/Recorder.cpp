@@ -1,10 +1,7 @@
 #include "Recorder.h"
 
-#include "SampleFiles.h"
-
 #include <chrono>
 #include <csignal>
-#include <cstring>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -12,12 +9,6 @@
 namespace test {
 
 using namespace std::chrono_literals;
-
-std::vector<StereoFrame> framesOf(const std::string& bytes, size_t start) {
-    std::vector<StereoFrame> frames((bytes.size() - start) / sizeof(StereoFrame));
-    std::memcpy(frames.data(), bytes.data() + start, frames.size() * sizeof(StereoFrame));
-    return frames;
-}
 
 Recorder::Recorder() : file_(scratchFolder() / "recording.raw") {
     writeFile(file_, "");
