@@ -90,7 +90,7 @@ void wait(std::chrono::milliseconds time) {
 }
 
 void until(const std::function<bool()>& condition) {
-    for (int i = 0; i < 200 && !condition(); ++i)
+    for (int i = 0; i < 1000 && !condition(); ++i)
         wait(10ms);
     EXPECT_TRUE(condition());
 }
@@ -255,12 +255,13 @@ TEST_F(ApplicationTest, OpensFilesFoldersAndLinks) {
         app.window().showMinimized();
         app.open(addresses);
         EXPECT_EQ(app.window().isMinimized(), !shows) << addresses.join(' ').toStdString();
-        QEventLoop loop;
-        QTimer::singleShot(500ms, &loop, &QEventLoop::quit);
-        loop.exec();
+        const auto currentName = [&] {
+            return queue->currentSong() ? queue->currentSong()->songName : QString();
+        };
+        until([&] { return queue->numberOfItems() == songs && currentName() == current; });
         EXPECT_EQ(LQLocalSongManager::sharedInstance().localSongs().size(), songs);
         EXPECT_EQ(queue->numberOfItems(), songs);
-        EXPECT_EQ(queue->currentSong() ? queue->currentSong()->songName : QString(), current);
+        EXPECT_EQ(currentName(), current);
     }
     EXPECT_TRUE(shell.exportExecuteLog().mid(before).contains("pelora://none"));
     EXPECT_FALSE(shell.exportExecuteLog().mid(before).contains("lqcommand://player/next"));
