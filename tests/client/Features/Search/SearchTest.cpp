@@ -20,10 +20,6 @@ using namespace Qt::StringLiterals;
 using SearchQuery::Origin;
 using testing::ElementsAre;
 
-void PrintTo(const QString& text, std::ostream* stream) {
-    *stream << text.toStdString();
-}
-
 namespace {
 
 QStringList opened; // by the router

@@ -14,10 +14,6 @@
 using namespace Qt::StringLiterals;
 using testing::ElementsAre;
 
-void PrintTo(const QString& text, std::ostream* stream) {
-    *stream << text.toStdString();
-}
-
 namespace {
 
 using Line = std::tuple<qint64, qint64, QString>; // start, length, text
