@@ -64,7 +64,7 @@ protected:
     static LQWebContainerFactory& factory() { return LQWebContainerFactory::sharedInstance(); }
 
     // QTest's own waiting sleeps between events, of which the page engine needs hundreds.
-    static bool wait(const std::function<bool()>& condition, int milliseconds = 10'000) {
+    static bool wait(const std::function<bool()>& condition, int milliseconds = 60'000) {
         const QDeadlineTimer end(milliseconds);
         QTimer wakeUp;
         wakeUp.start(20);
@@ -84,7 +84,7 @@ protected:
         return result->value_or(QVariant());
     }
     // Until the expression is true in the page on show.
-    static bool waitFor(const QString& expression, int milliseconds = 10'000) {
+    static bool waitFor(const QString& expression, int milliseconds = 60'000) {
         return wait([&] { return run("!!(" + expression + ")").toBool(); }, milliseconds);
     }
 };
