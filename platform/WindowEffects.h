@@ -16,6 +16,9 @@ bool honorsToolWindows();
 // meanwhile, some desktops leave all others minimised.
 bool isDesktopShown();
 
+// Whether the desktop's "Quit" does no more than to close all windows of an application.
+bool quitsByClosingWindows();
+
 // Keeps a tool window that has no parent in sight while another application is
 // in use and on every workspace, and out of the task bar. Call it each time that
 // the window has come up.

@@ -13,9 +13,11 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <string_view>
 #include <vector>
 
 using namespace Qt::StringLiterals;
+using namespace std::string_view_literals;
 
 namespace platform {
 
@@ -27,6 +29,17 @@ bool isWayland() {
 
 xcb_window_t rootWindow(xcb_connection_t* x11) {
     return xcb_setup_roots_iterator(xcb_get_setup(x11)).data->root;
+}
+
+template <class Value>
+std::vector<Value> propertyOf(xcb_window_t window, const char* name) {
+    xcb_connection_t* const x11 = x11Connection();
+    const auto question = xcb_get_property(x11, 0, window, x11Atom(name), XCB_ATOM_ANY, 0, 100);
+    const auto answer = own(xcb_get_property_reply(x11, question, nullptr));
+    if (!answer)
+        return {};
+    const auto* const first = static_cast<const Value*>(xcb_get_property_value(answer.get()));
+    return {first, first + size_t(xcb_get_property_value_length(answer.get())) / sizeof(Value)};
 }
 
 void askWindowManager(xcb_window_t window, const char* request, std::initializer_list<uint32_t> data) {
@@ -45,15 +58,9 @@ void askWindowManager(xcb_window_t window, const char* request, std::initializer
 // Qt has every window offer to take the keyboard. When another workspace comes up or a window goes,
 // mutter gives it to the topmost that offers; one that then declines leaves it where nobody types.
 void withdrawOfferToTakeFocus(xcb_connection_t* x11, xcb_window_t window) {
-    const xcb_atom_t property = x11Atom("WM_PROTOCOLS");
-    const auto answer = own(xcb_get_property_reply(
-        x11, xcb_get_property(x11, 0, window, property, XCB_ATOM_ATOM, 0, 100), nullptr));
-    if (!answer)
-        return;
-    const auto* const first = static_cast<const xcb_atom_t*>(xcb_get_property_value(answer.get()));
-    std::vector<xcb_atom_t> protocols(first, first + answer->value_len);
+    auto protocols = propertyOf<xcb_atom_t>(window, "WM_PROTOCOLS");
     std::erase(protocols, x11Atom("WM_TAKE_FOCUS"));
-    xcb_change_property(x11, XCB_PROP_MODE_REPLACE, window, property, XCB_ATOM_ATOM, 32,
+    xcb_change_property(x11, XCB_PROP_MODE_REPLACE, window, x11Atom("WM_PROTOCOLS"), XCB_ATOM_ATOM, 32,
                         uint32_t(protocols.size()), protocols.data());
 }
 
@@ -73,11 +80,18 @@ bool isDesktopShown() {
     xcb_connection_t* const x11 = x11Connection();
     if (!x11)
         return false;
-    const auto question =
-        xcb_get_property(x11, 0, rootWindow(x11), x11Atom("_NET_SHOWING_DESKTOP"), XCB_ATOM_CARDINAL, 0, 1);
-    const auto answer = own(xcb_get_property_reply(x11, question, nullptr));
-    return answer && answer->value_len == 1 &&
-           *static_cast<const uint32_t*>(xcb_get_property_value(answer.get())) != 0;
+    const auto shown = propertyOf<uint32_t>(rootWindow(x11), "_NET_SHOWING_DESKTOP");
+    return !shown.empty() && shown.front() != 0;
+}
+
+bool quitsByClosingWindows() {
+    xcb_connection_t* const x11 = x11Connection();
+    if (!x11)
+        return false;
+    // XDG_CURRENT_DESKTOP may name GNOME also where i3 or metacity manages the windows.
+    const auto manager = propertyOf<xcb_window_t>(rootWindow(x11), "_NET_SUPPORTING_WM_CHECK");
+    return !manager.empty() &&
+           std::ranges::equal(propertyOf<char>(manager.front(), "_NET_WM_NAME"), "GNOME Shell"sv);
 }
 
 void detachFromApplication(const QWindow* window) {

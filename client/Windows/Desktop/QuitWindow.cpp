@@ -13,7 +13,8 @@ QuitWindow::QuitWindow() {
 }
 
 void QuitWindow::appear() {
-    if (!platform::honorsToolWindows())
+    // Tiling window managers would give it the keyboard and half of the screen.
+    if (!platform::quitsByClosingWindows())
         return;
     show();
     platform::detachFromApplication(this);

@@ -8,6 +8,7 @@
 #include "App/RemoteCommands.h"
 #include "Desktop/MenuBar/LQTraySupport.h"
 #include "Desktop/MenuBar/MenuBarStrip.h"
+#include "Desktop/QuitWindow.h"
 #include "Library/LocalMusic/LQLocalSongManager.h"
 #include "Main/Sidebar/LQMenuItemCell.h"
 #include "Main/Sidebar/LQMenuViewModel.h"
@@ -102,15 +103,35 @@ LQMiniModeView* miniPlayer() {
     return nullptr;
 }
 
+xcb_connection_t* x11() {
+    return qGuiApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+}
+
+xcb_atom_t atom(const QByteArray& name) {
+    const auto question = xcb_intern_atom(x11(), 0, uint16_t(name.size()), name.data());
+    const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&std::free)> answer(
+        xcb_intern_atom_reply(x11(), question, nullptr), &std::free);
+    return answer->atom;
+}
+
+// What a window manager writes down about itself.
+struct WindowManager {
+    explicit WindowManager(const QByteArray& name) {
+        const auto itself = xcb_window_t(window.winId());
+        const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(x11())).data->root;
+        xcb_change_property(x11(), XCB_PROP_MODE_REPLACE, root, atom("_NET_SUPPORTING_WM_CHECK"),
+                            XCB_ATOM_WINDOW, 32, 1, &itself);
+        xcb_change_property(x11(), XCB_PROP_MODE_REPLACE, itself, atom("_NET_WM_NAME"), atom("UTF8_STRING"),
+                            8, uint32_t(name.size()), name.data());
+    }
+    QWidget window;
+};
+
 // A place for the application's icon, with its menu.
 struct Tray {
     Tray() {
-        auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
-        const QByteArray name = "_NET_SYSTEM_TRAY_S0";
-        const auto question = xcb_intern_atom(x11, 0, uint16_t(name.size()), name.data());
-        auto* const atom = xcb_intern_atom_reply(x11, question, nullptr);
-        xcb_set_selection_owner(x11, xcb_window_t(owner.winId()), atom->atom, XCB_CURRENT_TIME);
-        std::free(atom);
+        xcb_set_selection_owner(x11(), xcb_window_t(owner.winId()), atom("_NET_SYSTEM_TRAY_S0"),
+                                XCB_CURRENT_TIME);
     }
     void choose(const QString& title) const {
         for (const QWidget* const menu : QApplication::topLevelWidgets())
@@ -478,8 +499,19 @@ TEST_F(ApplicationTest, FullScreenShowsThePlayerAndBringsTheWindowBack) {
     until([&] { return app.window().findChildren<LQFullScreenModeVC*>().isEmpty(); });
 }
 
+// Others would take it for the player.
+TEST(QuitWindowTest, IsOnlyThereWhereQuitClosesWindows) {
+    for (const auto& [manager, isThere] : {std::pair("i3", false), std::pair("GNOME Shell", true)}) {
+        const WindowManager named(manager);
+        QuitWindow window;
+        window.appear();
+        EXPECT_EQ(window.isVisible(), isThere) << manager;
+    }
+}
+
 // The last one here: when the event loop returns, the services take it for the application's end.
 TEST_F(ApplicationTest, StaysWithoutAWindowWhileTheMenuBarLeadsBackOrMusicPlays) {
+    const WindowManager gnome("GNOME Shell");
     AppDelegate app;
     app.applicationDidFinishLaunching();
     until([&] { return LQTraySupport::sharedInstance().strip() != nullptr; });
