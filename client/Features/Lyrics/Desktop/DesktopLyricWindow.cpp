@@ -15,6 +15,7 @@
 #include <QGuiApplication>
 #include <QMouseEvent>
 #include <QScreen>
+#include <QTimer>
 #include <QWindow>
 
 using namespace Qt::StringLiterals;
@@ -101,10 +102,26 @@ void DesktopLyricWindow::placeWithinReach(const QRectF& frame) {
 
 void DesktopLyricWindow::appear(const QWidget* mainWindow) {
     placeWithinReach(frameToAppearIn(mainWindow));
+    if (!isVisible()) {
+        winId();
+        showLimits(size(), size()); // else a tiling window manager would give it half of the screen
+    }
     show();
     platform::detachFromApplication(windowHandle());
     raise();
     postHidden(false); // to those who ask whether it is
+}
+
+void DesktopLyricWindow::showLimits(const QSize& least, const QSize& most) {
+    windowHandle()->setMinimumSize(least);
+    windowHandle()->setMaximumSize(most);
+}
+
+void DesktopLyricWindow::paintEvent(QPaintEvent* event) {
+    LQView::paintEvent(event);
+    const QWindow& shown = *windowHandle();
+    if (shown.minimumSize() == shown.maximumSize()) // it has its place once this is on the screen
+        QTimer::singleShot(0, this, [this] { showLimits(minimumSize(), maximumSize()); });
 }
 
 void DesktopLyricWindow::applySettings() {

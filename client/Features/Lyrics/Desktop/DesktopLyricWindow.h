@@ -24,12 +24,14 @@ protected:
     void mouseMoveEvent(QMouseEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
 private:
     QRectF frameToAppearIn(const QWidget* mainWindow) const;
     void placeWithinReach(const QRectF& frame);
+    void showLimits(const QSize& least, const QSize& most); // to the desktop
     void storeFrame() const;
     void applySettings();
     void setFontSize(int fontSize);

@@ -146,6 +146,17 @@ TEST_F(DesktopLyricTest, HangsOffNoOtherWindow) {
     }
 }
 
+// Tiling window managers give any other half of the screen.
+TEST_F(DesktopLyricTest, ComesWithAFixedSizeAndCanBeResizedOnceItIsThere) {
+    LQLyric::showDesktopLyricWindow();
+    const QWindow* const shown = lyricWindow()->windowHandle();
+    EXPECT_EQ(shown->minimumSize(), lyricWindow()->size());
+    EXPECT_EQ(shown->maximumSize(), lyricWindow()->size());
+    EXPECT_TRUE(
+        QTest::qWaitFor([&] { return shown->minimumSize() == minSize && shown->maximumSize() == maxSize; }));
+    LQLyric::dismissDesktopLyricWindow();
+}
+
 // By a global key it may come while another program has the keyboard.
 TEST_F(DesktopLyricTest, LeavesThePlayBarFreeWhicheverWindowIsActive) {
     LQGlobalConfiguration::setDesktopLyricFrame({});
