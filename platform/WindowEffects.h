@@ -1,5 +1,7 @@
 #pragma once
 
+#include <Qt>
+
 class QRegion;
 class QWidget;
 class QWindow;
@@ -11,6 +13,9 @@ bool canSeeThroughWindows();
 
 // Whether a tool window comes up where it is put, and goes without the keyboard when it declines it.
 bool honorsToolWindows();
+
+// For a window that only tells or offers something: it keeps its place, and leaves the keyboard alone.
+Qt::WindowFlags passiveWindow();
 
 // Whether all windows are out of the way ("show desktop"). Where one comes up
 // meanwhile, some desktops leave all others minimised.

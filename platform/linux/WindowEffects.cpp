@@ -76,6 +76,12 @@ bool honorsToolWindows() {
     return !isWayland() && !qEnvironmentVariableIsSet("SWAYSOCK"); // sway treats X11's windows no better
 }
 
+Qt::WindowFlags passiveWindow() {
+    // A tool tip does so on every desktop, but covers all windows.
+    return (honorsToolWindows() ? Qt::Tool : Qt::ToolTip) | Qt::FramelessWindowHint |
+           Qt::WindowDoesNotAcceptFocus;
+}
+
 bool isDesktopShown() {
     xcb_connection_t* const x11 = x11Connection();
     if (!x11)

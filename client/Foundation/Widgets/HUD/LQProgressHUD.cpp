@@ -7,6 +7,7 @@
 #include "Widgets/Style/LQStyle.h"
 #include "platform/MainThread.h"
 #include "platform/SerialQueue.h"
+#include "platform/WindowEffects.h"
 
 #include <QApplication>
 #include <QBasicTimer>
@@ -115,7 +116,7 @@ int LQProgressHUD::untilMinimum() const {
 void LQProgressHUD::showAnimated(bool animated) {
     // The keyboard stays where it is, and the message that follows appears there.
     window_.setAttribute(Qt::WA_ShowWithoutActivating);
-    window_.setWindowFlag(Qt::WindowDoesNotAcceptFocus);
+    window_.setWindowFlags(platform::passiveWindow());
     appear(animated);
     static_cast<QWidget&>(window_).show();
 }

@@ -7,6 +7,7 @@
 #include "Widgets/Label/LQLabel.h"
 #include "Widgets/Style/LQStyle.h"
 #include "Widgets/Window/LQWindow.h"
+#include "platform/WindowEffects.h"
 
 #include <QApplication>
 #include <QBitmap>
@@ -71,7 +72,7 @@ class Toast : public QObject {
 public:
     Toast() : QObject(LQWindow::ownerUntilTheEnd()) {
         window_.setAttribute(Qt::WA_ShowWithoutActivating);
-        window_.setWindowFlag(Qt::WindowDoesNotAcceptFocus);
+        window_.setWindowFlags(platform::passiveWindow());
         window_.setShowsBlurBackground(false);
         if (!window_.testAttribute(Qt::WA_TranslucentBackground))
             view_->setBackgroundColor(QColor(26, 26, 26)); // seen only along the outline

@@ -56,9 +56,7 @@ LQPopover::LQPopover(Behavior behavior) : seeThrough_(platform::canSeeThroughWin
     if (behavior == Transient) {
         setWindowFlags(Qt::Popup | Qt::FramelessWindowHint | Qt::NoDropShadowWindowHint);
     } else {
-        // A tool tip keeps its place and leaves the keyboard alone on every desktop, but covers all windows.
-        setWindowFlags((platform::honorsToolWindows() ? Qt::Tool : Qt::ToolTip) | Qt::FramelessWindowHint |
-                       Qt::NoDropShadowWindowHint | Qt::WindowDoesNotAcceptFocus);
+        setWindowFlags(platform::passiveWindow() | Qt::NoDropShadowWindowHint);
         setAttribute(Qt::WA_ShowWithoutActivating);
     }
     setAttribute(Qt::WA_TranslucentBackground);

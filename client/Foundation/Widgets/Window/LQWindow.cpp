@@ -183,7 +183,8 @@ QWidget* LQWindow::keyWindow() {
 void LQWindow::centerOn(const QWidget* reference) {
     const QRect room = (reference ? reference->screen() : screen())->availableGeometry();
     QRect place = rect();
-    place.moveCenter((reference ? reference->frameGeometry() : room).center());
+    // Wayland tells nobody where a window is, and counts from the one that another hangs off.
+    place.moveCenter(reference ? reference->mapToGlobal(reference->rect().center()) : room.center());
     move(placeWithin(room, place));
 }
 
