@@ -114,8 +114,9 @@ private:
         if (!window_.parentWindow())
             return false;
         QWidget* reference = window_.parentWindow();
+        // Where tool windows stand anywhere, it can only be placed over the one that it hangs off.
         while (const auto* child = qobject_cast<LQWindow*>(reference)) {
-            if (!child->parentWindow())
+            if (!child->parentWindow() || !platform::honorsToolWindows())
                 break;
             reference = child->parentWindow();
         }

@@ -117,8 +117,13 @@ void LQPopover::place() {
                                                    : ownContentSize_;
     const QRect target(anchor_->mapToGlobal(anchorRect_.topLeft()), anchorRect_.size());
     const QScreen* const screen = anchor_->screen();
-    const QRect room =
+    QRect room =
         screen->availableGeometry().adjusted(screenMargin, screenMargin, -screenMargin, -screenMargin);
+    // Where nobody tells how far the screen's edge is, a desktop turns a panel over that crosses it.
+    if (const QWidget* const window = anchor_->window(); !platform::honorsToolWindows()) {
+        room.setLeft(window->mapToGlobal(QPoint(shadowWidth, 0)).x());
+        room.setRight(window->mapToGlobal(QPoint(window->width() - shadowWidth, 0)).x() - 1);
+    }
     const auto placeOn = [&](Qt::Edge side) {
         return beside(target, wanted + (isVertical(side) ? QSize(0, arrowLength) : QSize(arrowLength, 0)),
                       side);
