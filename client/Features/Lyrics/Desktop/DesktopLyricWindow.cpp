@@ -149,7 +149,7 @@ void DesktopLyricWindow::resizeEvent(QResizeEvent* event) {
 }
 
 void DesktopLyricWindow::storeFrame() const {
-    LQGlobalConfiguration::setDesktopLyricFrame(flipped(geometry()));
+    LQGlobalConfiguration::setDesktopLyricFrame(flipped(QRect(pos(), size())));
 }
 
 void DesktopLyricWindow::closeEvent(QCloseEvent* event) {

@@ -42,6 +42,17 @@ TEST_F(MenuBarTest, TheStripIsAsLongAsItsParts) {
     EXPECT_FALSE(tray.strip());
 }
 
+TEST_F(MenuBarTest, TheStripComesBackToItsPlace) {
+    show(true, true);
+    QWidget* const strip = tray.strip();
+    const QPoint place = strip->pos();
+    strip->hide();
+    strip->move(place + QPoint(2, 16)); // as i3 does by itself
+    platform::NotificationCenter::defaultCenter().post(LQPlayProgressChangedNotification);
+    EXPECT_TRUE(strip->isVisible());
+    EXPECT_EQ(strip->pos(), place);
+}
+
 TEST_F(MenuBarTest, TheLogoFillsWithTheSong) {
     EXPECT_EQ(TrayLogoView::fillHeight(0), 4);
     EXPECT_EQ(TrayLogoView::fillHeight(0.5), 11);
