@@ -48,15 +48,6 @@ thread_local Fault currentFault;
 
 } // namespace
 
-DevelopmentService::Holder DevelopmentService::holderOf(int port) {
-    const auto answer = httplib::Client("127.0.0.1", port).Head(updateFeedPath);
-    if (answer.error() == httplib::Error::Connection)
-        return Holder::Nobody;
-    // Not by the status: some programs answer every path with their page.
-    return answer && answer->get_header_value("Content-Type") == updateFeedType ? Holder::DevelopmentService
-                                                                                : Holder::Another;
-}
-
 DevelopmentService::DevelopmentService(int port) {
     // A thread each for the connections that clients and pages keep open.
     server_.new_task_queue = [] { return new httplib::ThreadPool(64); };

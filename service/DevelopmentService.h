@@ -28,10 +28,6 @@ struct LoggedRequest {
 // program pelora-service.
 class DevelopmentService {
 public:
-    // Who answers on a port of this machine.
-    enum class Holder { Nobody, DevelopmentService, Another };
-    static Holder holderOf(int port);
-
     explicit DevelopmentService(int port = 0); // 0: any free port; throws when the port is taken
     ~DevelopmentService();
     DevelopmentService(const DevelopmentService&) = delete;

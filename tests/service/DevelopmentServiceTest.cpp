@@ -78,18 +78,6 @@ TEST_F(Service, KeepsItsPortToItself) {
     EXPECT_THROW(service::DevelopmentService(service.port()), std::runtime_error);
 }
 
-TEST_F(Service, TellsItsLikeFromOtherPrograms) {
-    EXPECT_EQ(DevelopmentService::holderOf(service.port()), DevelopmentService::Holder::DevelopmentService);
-    EXPECT_EQ(DevelopmentService::holderOf(1), DevelopmentService::Holder::Nobody);
-    httplib::Server other; // with one page for every path
-    other.Get(".*", [](const auto&, auto& response) { response.set_content("<html>", "text/html"); });
-    const int port = other.bind_to_any_port("127.0.0.1");
-    std::thread listener([&] { other.listen_after_bind(); });
-    EXPECT_EQ(DevelopmentService::holderOf(port), DevelopmentService::Holder::Another);
-    other.stop();
-    listener.join();
-}
-
 TEST(Users, AreThereAfterARestart) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("new/users.json");
