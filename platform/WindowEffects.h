@@ -17,6 +17,12 @@ bool honorsToolWindows();
 // For a window that only tells or offers something: it keeps its place, and leaves the keyboard alone.
 Qt::WindowFlags passiveWindow();
 
+// Whether the desktop gives windows their sizes, and Qt would draw beyond one that is less than the least.
+bool tilesWindows();
+
+// Maximises, fills the screen or minimises, or ends that, and leaves the window's other states alone.
+void changeState(QWidget* window, Qt::WindowState state, bool on);
+
 // Whether all windows are out of the way ("show desktop"). Where one comes up
 // meanwhile, some desktops leave all others minimised.
 bool isDesktopShown();

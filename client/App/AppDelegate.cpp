@@ -37,6 +37,7 @@
 #include "platform/ApplicationLifecycle.h"
 #include "platform/MainThread.h"
 #include "platform/NotificationCenter.h"
+#include "platform/WindowEffects.h"
 
 #include <QApplication>
 #include <QDir>
@@ -310,7 +311,7 @@ void AppDelegate::showPages() {
     if (miniMode_.isOn())
         enterOrExitMiniMode();
     if (window_.isFullScreen())
-        window_.setWindowState(window_.windowState() & ~Qt::WindowFullScreen);
+        platform::changeState(&window_, Qt::WindowFullScreen, false);
     if (container_->immersivePlayerPresented())
         container_->showOrHiddenImmersivePlayerVC();
 }
@@ -366,9 +367,10 @@ std::vector<MenuRow> AppDelegate::menuRows() {
          }),
          QKeySequence::Find},
         {fullScreen, plain([this] {
+             const bool fills = miniMode_.isOn() || !window_.isFullScreen();
              if (miniMode_.isOn())
                  enterOrExitMiniMode();
-             window_.setWindowState(window_.windowState() ^ Qt::WindowFullScreen);
+             platform::changeState(&window_, Qt::WindowFullScreen, fills);
          }),
          QKeySequence(Qt::Key_F11)},
         {miniMode, plain([this] { enterOrExitMiniMode(); }), {}, u"window.minimode"_s, 8, u"迷你模式"_s},

@@ -82,6 +82,34 @@ Qt::WindowFlags passiveWindow() {
            Qt::WindowDoesNotAcceptFocus;
 }
 
+bool tilesWindows() {
+    return isWayland() && qEnvironmentVariableIsSet("SWAYSOCK");
+}
+
+void changeState(QWidget* window, Qt::WindowState state, bool on) {
+    const Qt::WindowStates states = window->windowState().setFlag(state, on);
+    if (states == window->windowState())
+        return;
+    if (!window->isVisible() || !x11Connection() || !isX11SelectionOwned("WM_S0"))
+        return window->setWindowState(states);
+    // Qt takes all states away and sets them anew. On that GNOME forgets the size to go back to, Openbox
+    // that the window was maximised, and KWin shows it small for a moment.
+    const auto id = xcb_window_t(window->winId());
+    constexpr uint32_t iconic = 3, application = 1;
+    if (state == Qt::WindowFullScreen)
+        askWindowManager(id, "_NET_WM_STATE", {on, x11Atom("_NET_WM_STATE_FULLSCREEN"), 0, application});
+    else if (state == Qt::WindowMaximized)
+        askWindowManager(id, "_NET_WM_STATE",
+                         {on, x11Atom("_NET_WM_STATE_MAXIMIZED_VERT"),
+                          x11Atom("_NET_WM_STATE_MAXIMIZED_HORZ"), application});
+    else if (on)
+        askWindowManager(id, "WM_CHANGE_STATE", {iconic});
+    else
+        xcb_map_window(x11Connection(), id);
+    xcb_flush(x11Connection());
+    window->overrideWindowState(states);
+}
+
 bool isDesktopShown() {
     xcb_connection_t* const x11 = x11Connection();
     if (!x11)

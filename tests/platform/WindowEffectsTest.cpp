@@ -76,6 +76,25 @@ TEST_F(WindowEffectsTest, ADetachedWindowBelongsToTheWholeDesktop) {
     EXPECT_TRUE(std::ranges::count(property("WM_PROTOCOLS"), atom("WM_DELETE_WINDOW")));
 }
 
+// They forget the size to go back to, or the other state, when that is taken away meanwhile.
+TEST_F(WindowEffectsTest, AsksForOneStateAndLeavesTheOthersAlone) {
+    xcb_set_selection_owner(x11, xcb_window_t(window.winId()), atom("WM_S0"), XCB_CURRENT_TIME);
+    const auto vertically = atom("_NET_WM_STATE_MAXIMIZED_VERT"),
+               horizontally = atom("_NET_WM_STATE_MAXIMIZED_HORZ"),
+               fullScreen = atom("_NET_WM_STATE_FULLSCREEN");
+    const std::tuple<Qt::WindowState, bool, Request> cases[] = {
+        {Qt::WindowMaximized, true, {1, vertically, horizontally, 1}},
+        {Qt::WindowFullScreen, true, {1, fullScreen, 0, 1}},
+        {Qt::WindowFullScreen, false, {0, fullScreen, 0, 1}},
+        {Qt::WindowMaximized, false, {0, vertically, horizontally, 1}},
+    };
+    for (const auto& [state, on, expected] : cases) {
+        platform::changeState(&window, state, on);
+        EXPECT_EQ(window.windowState().testFlag(state), on);
+        EXPECT_EQ(request("_NET_WM_STATE"), expected);
+    }
+}
+
 // Some desktops refuse a request that is older than the last click in another application.
 TEST_F(WindowEffectsTest, ComesToTheFrontWhateverWasClickedSince) {
     platform::bringToFront(&window);

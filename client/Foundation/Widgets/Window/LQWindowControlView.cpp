@@ -3,6 +3,7 @@
 #include "Widgets/Button/LQButton.h"
 #include "Widgets/Image/LQImageUtils.h"
 #include "Widgets/Style/LQStyle.h"
+#include "platform/WindowEffects.h"
 
 #include <QApplication>
 #include <QEnterEvent>
@@ -107,12 +108,12 @@ void LQWindowControlView::onClose() {
 }
 
 void LQWindowControlView::onMinimal() {
-    window()->showMinimized();
+    platform::changeState(window(), Qt::WindowMinimized, true);
 }
 
 void LQWindowControlView::onZoom() {
     const Qt::WindowState change = zoomsToFullScreen_ ? Qt::WindowFullScreen : Qt::WindowMaximized;
-    window()->setWindowState(window()->windowState() ^ change);
+    platform::changeState(window(), change, !(window()->windowState() & change));
     if (zoomsToFullScreen_)
         updateIconsForActive(true);
 }

@@ -3,6 +3,7 @@
 #include "LQFullScreenModePlayerView.h"
 #include "PlayerViews/Song/BlurredCover.h"
 #include "Widgets/Window/LQWindowControlView.h"
+#include "platform/WindowEffects.h"
 
 #include <QKeyEvent>
 #include <QWindow>
@@ -55,7 +56,7 @@ void LQFullScreenModeVC::timerEvent(QTimerEvent*) {
 
 void LQFullScreenModeVC::keyPressEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Escape)
-        window()->setWindowState(window()->windowState() & ~Qt::WindowFullScreen);
+        platform::changeState(window(), Qt::WindowFullScreen, false);
     else
         QWidget::keyPressEvent(event);
 }
