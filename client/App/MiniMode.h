@@ -8,7 +8,7 @@ class LQMainWindow;
 class LQWindow;
 
 // The application shows one of two windows: the main one, or a small player
-// that stays in front of everything. Both stay within reach when screens go or get smaller.
+// that stays in front of everything.
 class MiniMode : public QObject {
     Q_OBJECT
 public:
@@ -22,13 +22,7 @@ public:
     QWidget& currentWindow() const; // the mini player's, or the main one
     void showCurrentWindow();       // brings it to the front
 
-    // Half of the window, both ways, has to be on one screen.
-    static bool isWithinReach(const QRect& window, const QList<QRect>& screens);
-
 private:
-    void bringWithinReach(QWidget& window) const;
-    void fitOnScreens();
-
     LQMainWindow& mainWindow_;
     const std::function<QWidget*()> makeMiniPlayer_;
     std::unique_ptr<LQWindow> miniWindow_;

@@ -3,7 +3,6 @@
 #include "Account/LQAccount.h"
 #include "Account/LQUser.h"
 #include "App/AppDelegate.h"
-#include "App/MiniMode.h"
 #include "App/PlayerActions.h"
 #include "App/RemoteCommands.h"
 #include "Desktop/MenuBar/LQTraySupport.h"
@@ -437,8 +436,13 @@ TEST_F(ApplicationTest, TheMiniWindowTakesTheMainOnesPlaceWhileThereIsASong) {
     QTest::keyClick(mini->window()->windowHandle(), Qt::Key_S, Qt::ControlModifier);
     EXPECT_TRUE(app.window().isVisible());
     app.enterOrExitMiniMode();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(mini->window()));
     QTest::keyClick(mini->window()->windowHandle(), Qt::Key_F11);
     EXPECT_TRUE(app.window().isVisible() && app.window().isFullScreen());
+    app.enterOrExitMiniMode();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(mini->window()));
+    QTest::keyClick(mini->window()->windowHandle(), Qt::Key_F11);
+    EXPECT_TRUE(app.window().isVisible() && app.window().isFullScreen()) << "as it was before";
     app.window().showNormal();
     app.enterOrExitMiniMode();
     (*close)->click(); // the music goes on without a window
@@ -446,18 +450,36 @@ TEST_F(ApplicationTest, TheMiniWindowTakesTheMainOnesPlaceWhileThereIsASong) {
     app.showMainWindow(); // as a second start does
     EXPECT_TRUE(app.window().isVisible());
     EXPECT_FALSE(mini->isVisible());
+}
+
+TEST_F(ApplicationTest, TheWindowComesBackWithinReachAndElseStaysWhereItWasPut) {
+    AppDelegate app;
+    app.applicationDidFinishLaunching();
     const auto isOnScreen = [&] {
         return app.window().screen()->geometry().contains(app.window().geometry());
     };
-    app.window().move(5000, 0); // on a screen that has gone
-    app.showCurrentWindow();
-    EXPECT_TRUE(isOnScreen());
+    const QSize half = app.window().size() / 2, screen = app.window().screen()->size();
+    const std::pair<QPoint, bool> cases[] = {
+        {{10, 10}, true},
+        {{-half.width(), 10}, true},
+        {{-half.width() - 1, 10}, false},
+        {{10, screen.height() - half.height() + 1}, false},
+        {{5000, 0}, false}, // on a screen that has gone
+    };
+    for (const auto& [place, isWithinReach] : cases) {
+        app.window().move(place);
+        app.showCurrentWindow();
+        EXPECT_EQ(app.window().pos() == place, isWithinReach) << place.x() << ' ' << place.y();
+        EXPECT_TRUE(isWithinReach || isOnScreen());
+    }
     const QPoint parked(app.window().screen()->size().width() - app.window().width() / 2, 100);
     app.window().move(parked);
+    QTest::qWait(700);                                        // and left there
     emit app.window().screen()->availableGeometryChanged({}); // a panel hides itself
     QTest::qWait(1200);
     EXPECT_EQ(app.window().pos(), parked);
-    app.window().setGeometry(5000, 0, 3000, 1500); // which was larger, too
+    app.window().setGeometry(5000, 0, 3000, 1500); // on a screen that was larger, too
+    QTest::qWait(700);
     emit qGuiApp->screenRemoved(app.window().screen());
     until(isOnScreen);
 }
@@ -472,7 +494,8 @@ TEST_F(ApplicationTest, AllOfTheWindowStaysInSightWhenTheDesktopsTextGrows) {
     panel.setGeometry(400, 300, 100, 100);
     panel.show();
     ASSERT_TRUE(QTest::qWaitForWindowExposed(&panel));
-    const std::pair<int, QSize> cases[] = {{125, {1080, 740}}, {200, {800, 500}}, {100, {944, 670}}};
+    QTest::qWait(700); // left there
+    const std::pair<int, QSize> cases[] = {{125, {1080, 740}}, {200, {799, 499}}, {100, {1080, 740}}};
     for (const auto& [percent, size] : cases) {
         desktop().set(uint32_t(percent));
         const QRect screen(QPoint(), QSize(1600, 1000) * 100 / percent);
@@ -482,6 +505,7 @@ TEST_F(ApplicationTest, AllOfTheWindowStaysInSightWhenTheDesktopsTextGrows) {
         QCursor::pos(); // an answer of the display, after those about the windows
         QCoreApplication::processEvents();
     }
+    EXPECT_EQ(window.pos(), QPoint(300, 200)) << "where it was put";
 }
 
 TEST_F(ApplicationTest, FullScreenShowsThePlayerAndBringsTheWindowBack) {
@@ -576,15 +600,4 @@ TEST_F(ApplicationTest, StaysWithoutAWindowWhileTheMenuBarLeadsBackOrMusicPlays)
     EXPECT_FALSE(app.window().isVisible());
     LQGlobalConfiguration::setEnableTrayLyric(true);
     LQGlobalConfiguration::setEnableTrayPlayback(true);
-}
-
-TEST(MiniModeTest, AWindowIsWithinReachWhenHalfOfItIsOnOneScreen) {
-    const QList<QRect> screens{{0, 0, 1000, 800}, {1000, 0, 1000, 800}};
-    const std::pair<QRect, bool> cases[] = {
-        {{10, 10, 320, 60}, true},    {{-160, 10, 320, 60}, true},
-        {{-161, 10, 320, 60}, false}, {{840, 10, 320, 60}, true}, // half on each of two
-        {{10, 771, 320, 60}, false},  {{5000, 10, 320, 60}, false},
-    };
-    for (const auto& [window, within] : cases)
-        EXPECT_EQ(MiniMode::isWithinReach(window, screens), within) << window.x() << ' ' << window.y();
 }

@@ -39,13 +39,6 @@ void handKeyboardTo(QWidget* window) {
     window->activateWindow();
 }
 
-// The nearest place in the room; what is too large for it begins at its corner.
-QPoint placeWithin(const QRect& room, QRect window) {
-    window.moveRight(std::min(window.right(), room.right()));
-    window.moveBottom(std::min(window.bottom(), room.bottom()));
-    return {std::max(window.left(), room.left()), std::max(window.top(), room.top())};
-}
-
 } // namespace
 
 LQWindow::LQWindow(Kind k)
@@ -188,16 +181,17 @@ void LQWindow::centerOn(const QWidget* reference) {
     move(placeWithin(room, place));
 }
 
-void LQWindow::fitOnScreen(QWidget& window) {
-    const QRect room = window.screen()->availableGeometry();
-    const QSize size = window.size().boundedTo(room.size());
-    window.setGeometry({placeWithin(room, {window.pos(), size}), size});
+QPoint LQWindow::placeWithin(const QRect& room, QRect window) {
+    window.moveRight(std::min(window.right(), room.right()));
+    window.moveBottom(std::min(window.bottom(), room.bottom()));
+    return {std::max(window.left(), room.left()), std::max(window.top(), room.top())};
 }
 
-void LQWindow::afterChangeOfScreens(const QObject* owner, const std::function<void()>& call,
-                                    void (QScreen::*change)(const QRect&)) {
+void LQWindow::afterChangeOfScreens(const QObject* owner, const std::function<void()>& call) {
     const auto changed = [=] { QTimer::singleShot(desktopMovesWindows, owner, call); };
-    const auto follow = [=](const QScreen* screen) { connect(screen, change, owner, changed); };
+    const auto follow = [=](const QScreen* screen) {
+        connect(screen, &QScreen::geometryChanged, owner, changed);
+    };
     std::ranges::for_each(QGuiApplication::screens(), follow);
     connect(qApp, &QGuiApplication::screenAdded, owner, follow);
     connect(qApp, &QGuiApplication::screenRemoved, owner, changed);

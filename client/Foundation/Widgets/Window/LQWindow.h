@@ -4,7 +4,6 @@
 #include "WindowDrag.h"
 
 #include <QEventLoop>
-#include <QScreen>
 #include <functional>
 
 // Posted when another widget of the window takes the keyboard; sender: the window.
@@ -65,10 +64,9 @@ public:
 
     // Called when a screen has gone or has changed, once the desktop has had its time to move the
     // windows that were on it.
-    static void afterChangeOfScreens(const QObject* owner, const std::function<void()>& call,
-                                     void (QScreen::*change)(const QRect&) = &QScreen::geometryChanged);
-    // Cuts the window to its screen's room, and moves it to the nearest place where all of it can be seen.
-    static void fitOnScreen(QWidget& window);
+    static void afterChangeOfScreens(const QObject* owner, const std::function<void()>& call);
+    // The nearest place in the room; what is too large for it begins at its corner.
+    static QPoint placeWithin(const QRect& room, QRect window);
 
     // What is left of a window whose corners are cut off, pixel by pixel.
     static QRegion roundedRegion(const QRect& rect, double radius);

@@ -5,6 +5,8 @@
 #include "Widgets/Base/LQView.h"
 #include "Widgets/Style/LQStyle.h"
 #include "Widgets/Window/LQWindow.h"
+#include "Widgets/Window/WindowPlace.h"
+#include "platform/WindowEffects.h"
 
 #include <QApplication>
 #include <QDragEnterEvent>
@@ -48,7 +50,8 @@ LQMainWindow::LQMainWindow() : dropView_(new LQDragDropView(this)), edge_(new Wi
     setWindowTitle(QGuiApplication::applicationDisplayName());
     setWindowFlags(Qt::Window | Qt::FramelessWindowHint);
     setAcceptDrops(true);
-    chooseLeastSize();
+    setMinimumSize(leastSize);
+    new WindowPlace(this);
     resize(firstSize.boundedTo(screen()->availableSize()));
     // Where pages are drawn by OpenGL, a window that gets its first page later
     // would vanish for a moment: Qt then replaces it by one that they can be drawn
@@ -56,14 +59,6 @@ LQMainWindow::LQMainWindow() : dropView_(new LQDragDropView(this)), edge_(new Wi
     if (const auto* gl = QOpenGLContext::globalShareContext(); gl && gl->isValid())
         (new QOpenGLWidget(this))->hide();
     connect(dropView_, &LQDragDropView::fileDropped, this, &LQMainWindow::fileDropped);
-}
-
-void LQMainWindow::chooseLeastSize() {
-    // On a small or much enlarged screen the play bar has to stay within reach. The room may be half
-    // a point smaller than it says, and some desktops maximise only what could be as small.
-    const QSize size = leastSize.boundedTo(screen()->availableSize() - QSize(1, 1));
-    // Xfce doesn't restore a window whose least size has outgrown the one that it had.
-    setMinimumSize(fillsScreen() ? QSize(1, 1) : size);
 }
 
 void LQMainWindow::setContentView(QWidget* view) {
@@ -85,22 +80,6 @@ void LQMainWindow::showEvent(QShowEvent* event) {
     QWidget::showEvent(event);
     // The edges are under the content: only the native window sees every move there.
     windowHandle()->installEventFilter(this);
-    connect(windowHandle(), &QWindow::screenChanged, this, &LQMainWindow::chooseLeastSize,
-            Qt::UniqueConnection);
-}
-
-void LQMainWindow::hideEvent(QHideEvent* event) {
-    QWidget::hideEvent(event);
-    if (event->spontaneous())
-        return;
-    if (const auto states = windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen)) {
-        // The desktop takes the size at which it comes back for the one to go back to.
-        const QSignalBlocker staysInFullScreen(this);
-        setGeometry(normalGeometry()); // ends these states for Qt
-        setWindowState(states);
-    } else { // the desktop chooses a new place for a window that has asked for none
-        windowHandle()->setPosition(windowHandle()->position());
-    }
 }
 
 void LQMainWindow::changeEvent(QEvent* event) {
@@ -112,14 +91,11 @@ void LQMainWindow::changeEvent(QEvent* event) {
         content_->setFocus();
     if (event->type() != QEvent::WindowStateChange)
         return;
-    chooseLeastSize();
-    const Qt::WindowStates before = static_cast<QWindowStateChangeEvent*>(event)->oldState();
-    const bool wasFullScreen = before & Qt::WindowFullScreen;
+    const bool wasFullScreen =
+        static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowFullScreen;
     if (wasFullScreen != isFullScreen())
         emit(this->*(wasFullScreen ? &LQMainWindow::willExitFullScreen
                                    : &LQMainWindow::willEnterFullScreen))();
-    if (before & (Qt::WindowMaximized | Qt::WindowFullScreen) && !fillsScreen())
-        emit restored();
     resizeEvent(nullptr);
 }
 
@@ -165,7 +141,7 @@ void LQMainWindow::mouseReleaseEvent(QMouseEvent*) {
 void LQMainWindow::mouseDoubleClickEvent(QMouseEvent* event) {
     const bool onTitle = event->position().y() < LQNavigationVC::barHeight;
     if (onTitle && isHandle(event) && !isFullScreen())
-        setWindowState(windowState() ^ Qt::WindowMaximized);
+        platform::changeState(this, Qt::WindowMaximized, !isMaximized());
 }
 
 Qt::Edges LQMainWindow::edgesAt(const QPointF& at) const {

@@ -19,14 +19,12 @@ public:
     QWidget* contentView() const { return content_; }
 
     bool fillsScreen() const { return isFullScreen() || isMaximized(); }
-    void chooseLeastSize(); // for its screen
 
 signals:
     void firstPainted(); // it can be seen now
     void closed();
     void willEnterFullScreen();
     void willExitFullScreen();
-    void restored(); // no longer fills the screen
     void fileDropped(const QString& path);
 
 protected:
@@ -40,7 +38,6 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
     void showEvent(QShowEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
 
 private:

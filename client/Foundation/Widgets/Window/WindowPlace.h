@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QTimer>
+#include <QWidget>
+
+// Keeps a window where the listener has put it. When its screen changes or goes, all of it moves to the
+// nearest place that has room, and returns once that is over. Closed, it comes up again there.
+class WindowPlace : public QObject {
+public:
+    explicit WindowPlace(QWidget* window); // whose least size gives way to a small screen, too
+
+protected:
+    bool eventFilter(QObject* window, QEvent* event) override;
+
+private:
+    void awaitStillness();
+    void standsStill();
+    void remember();
+    void comeBack();
+    void chooseLeastSize();
+    bool fillsScreen() const;
+    QRect nearest() const; // to the chosen place
+
+    QWidget* const window_;
+    const QSize leastSize_;
+    QRect chosen_;       // by the listener
+    QRect chosenScreen_; // as it was then
+    QRect given_;        // as much of that as there was room for
+    enum { Listener, Desktop, Ourselves } mover_ = Listener;
+    QTimer stillness_;
+};
