@@ -72,6 +72,8 @@ TEST_F(TextSize, AHiddenWindowComesBackWhereItsOwnerPutsIt) {
     window.hide();
     for (const int percent : {150, 100}) {
         window.windowHandle()->setPosition(0, 0);
+        QCursor::pos(); // an answer of the display, after the one about the window
+        QCoreApplication::processEvents();
         desktop().set(uint32_t(percent));
         EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowHandle()->position() == corner; })) << percent;
         EXPECT_EQ(window.pos(), corner);
