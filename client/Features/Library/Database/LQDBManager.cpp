@@ -53,8 +53,9 @@ LQDBManager::LQDBManager(const QString& path) {
     }
     if (database_.isOpen())
         prepare();
-    // On a full disk, a deleted song that plays leaves no room for its rows to go. That takes 20 KB.
-    platform::disk_room::keep(path + u"-wal"_s, 128 << 10);
+    // On a full disk, a deleted song that plays leaves no room for its rows to go. That takes 20 KB, behind
+    // all that the log holds already: it begins anew after 4 MB.
+    platform::disk_room::keep(path + u"-wal"_s, 5 << 20);
 }
 
 void LQDBManager::prepare() {

@@ -205,7 +205,7 @@ TEST_F(MusicDatabaseFile, HasRoomOnTheDiskForChangesToCome) {
     LQDBManager{path}; // creates the tables, by way of the log
     const LQDBManager manager(path);
     EXPECT_EQ(QFileInfo(path + "-wal").size(), 0);
-    EXPECT_GE(room(path + "-wal"), 100'000);
+    EXPECT_GE(room(path + "-wal"), 1000 * 4120 + 100'000) << "also when the log is about to begin anew";
 }
 
 TEST_F(MusicDatabaseFile, ALaterVersionsFileStaysAsItIs) {
