@@ -475,6 +475,7 @@ TEST_F(Updates, AServiceOnThisMachineNeedsNoNetwork) {
 }
 
 TEST_F(Updates, ShippedRulesGiveWayToLaterOnesAndToAnyServices) {
+    packages().setVersion("0"); // no news yet: pages look for them, and the service's rules win
     for (const int seq : {1'700'000'000, 1'700'000'001}) {
         const std::string name = "pages" + std::to_string(seq);
         const service::packages::App app{seq, "1", "//h.example/" + name + '/', {{"a.js", name}}};
@@ -484,6 +485,7 @@ TEST_F(Updates, ShippedRulesGiveWayToLaterOnesAndToAnyServices) {
         EXPECT_EQ(page((name + "/a.js").c_str()), name.c_str());
     }
     publish("shop", 3, {{"a.js", "shop"}});
+    packages().setVersion("2000");
     update();
     EXPECT_EQ(page("shop/a.js"), "shop") << "from a service whose rules are older";
 }
