@@ -103,6 +103,7 @@ void DesktopLyricWindow::placeWithinReach(const QRectF& frame) {
 void DesktopLyricWindow::appear(const QWidget* mainWindow) {
     placeWithinReach(frameToAppearIn(mainWindow));
     if (!isVisible()) {
+        LQGlobalConfiguration::setDesktopLyricFrame(flipped(geometry()));
         winId();
         showLimits(size(), size()); // else a tiling window manager would give it half of the screen
     }
@@ -121,7 +122,10 @@ void DesktopLyricWindow::paintEvent(QPaintEvent* event) {
     LQView::paintEvent(event);
     const QWindow& shown = *windowHandle();
     if (shown.minimumSize() == shown.maximumSize()) // it has its place once this is on the screen
-        QTimer::singleShot(0, this, [this] { showLimits(minimumSize(), maximumSize()); });
+        QTimer::singleShot(0, this, [this] {
+            showLimits(minimumSize(), maximumSize());
+            given_ = geometry();
+        });
 }
 
 void DesktopLyricWindow::applySettings() {
@@ -149,7 +153,8 @@ void DesktopLyricWindow::resizeEvent(QResizeEvent* event) {
 }
 
 void DesktopLyricWindow::storeFrame() const {
-    LQGlobalConfiguration::setDesktopLyricFrame(flipped(QRect(pos(), size())));
+    if (geometry() != given_) // else i3 moves it on by the width of a frame each time that it comes up
+        LQGlobalConfiguration::setDesktopLyricFrame(flipped(QRect(pos(), size())));
 }
 
 void DesktopLyricWindow::closeEvent(QCloseEvent* event) {

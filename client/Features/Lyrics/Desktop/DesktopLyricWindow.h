@@ -41,5 +41,6 @@ private:
     const bool seeThrough_;
     LQSingleLineLyricVC* lyric_;
     LQToolbarButton* closeButton_;
+    QRect given_; // by the desktop, when it came up
     WindowDrag drag_;
 };

@@ -5,6 +5,7 @@
 #include "platform/ApplicationLifecycle.h"
 #include "platform/NotificationCenter.h"
 
+#include <utility>
 #include <xcb/xcb.h>
 
 using namespace testing;
@@ -155,6 +156,26 @@ TEST_F(DesktopLyricTest, ComesWithAFixedSizeAndCanBeResizedOnceItIsThere) {
     EXPECT_TRUE(
         QTest::qWaitFor([&] { return shown->minimumSize() == minSize && shown->maximumSize() == maxSize; }));
     LQLyric::dismissDesktopLyricWindow();
+}
+
+TEST_F(DesktopLyricTest, StaysWhereItWasThoughTheDesktopMovesItEachTime) {
+    struct : QObject {
+        bool eventFilter(QObject*, QEvent* event) override {
+            if (event->type() == QEvent::Paint && !std::exchange(hasMoved, true))
+                lyricWindow()->move(lyricWindow()->pos() + QPoint(2, 16)); // as i3 does by itself
+            return false;
+        }
+        bool hasMoved = false;
+    } desktop;
+    LQLyric::showDesktopLyricWindow();
+    const QPointF place = LQGlobalConfiguration::desktopLyricFrame().topLeft();
+    LQLyric::dismissDesktopLyricWindow();
+    lyricWindow()->installEventFilter(&desktop);
+    LQLyric::showDesktopLyricWindow();
+    EXPECT_TRUE(QTest::qWaitFor([] { return lyricWindow()->windowHandle()->maximumSize() == maxSize; }));
+    EXPECT_TRUE(desktop.hasMoved);
+    LQLyric::dismissDesktopLyricWindow();
+    EXPECT_EQ(LQGlobalConfiguration::desktopLyricFrame().topLeft(), place);
 }
 
 // By a global key it may come while another program has the keyboard.
