@@ -267,6 +267,12 @@ void LQButton::leaveEvent(QEvent* event) {
     update();
 }
 
+// The window that a button has closed doesn't hear of the pointer's leaving.
+void LQButton::hideEvent(QHideEvent* event) {
+    QAbstractButton::hideEvent(event);
+    leaveEvent(event);
+}
+
 void LQButton::changeEvent(QEvent* event) {
     QAbstractButton::changeEvent(event);
     if (event->type() == QEvent::EnabledChange)

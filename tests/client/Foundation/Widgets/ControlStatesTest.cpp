@@ -43,6 +43,20 @@ TEST(ControlStates, AButtonThatIsOnShowsItsSecondPicture) {
     EXPECT_EQ(shown(), QColor(Qt::black)) << "a new picture shows at once";
 }
 
+TEST(ControlStates, AButtonThatHasClosedItsWindowIsNotLitWhenThatReturns) {
+    LQButton button;
+    button.setFocusPolicy(Qt::NoFocus);
+    button.setHoverImage(LQImageUtils::imageWithColor(Qt::green, {20, 20}, 0));
+    button.resize(20, 20);
+    button.show();
+    const QImage resting = button.grab().toImage();
+    hover(button);
+    EXPECT_NE(button.grab().toImage(), resting);
+    button.hide();
+    button.show();
+    EXPECT_EQ(button.grab().toImage(), resting);
+}
+
 TEST(ControlStates, ALinkTakesItsHoveredTextUntilTheTextChanges) {
     LQLinkLabel link("歌手");
     link.setUnderlinesWhenHover(false);
