@@ -102,6 +102,14 @@ LQMiniModeView* miniPlayer() {
     return nullptr;
 }
 
+// A window that stands still for half a second stays where it was put.
+void leaveAlone() {
+    QCursor::pos(); // an answer of the display, after those about the window
+    QCoreApplication::processEvents();
+    QTest::qWait(700);
+    QCoreApplication::processEvents(); // on a crowded machine the wait may end first
+}
+
 xcb_connection_t* x11() {
     return qGuiApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
 }
@@ -474,12 +482,12 @@ TEST_F(ApplicationTest, TheWindowComesBackWithinReachAndElseStaysWhereItWasPut) 
     }
     const QPoint parked(app.window().screen()->size().width() - app.window().width() / 2, 100);
     app.window().move(parked);
-    QTest::qWait(700);                                        // and left there
+    leaveAlone();
     emit app.window().screen()->availableGeometryChanged({}); // a panel hides itself
     QTest::qWait(1200);
     EXPECT_EQ(app.window().pos(), parked);
     app.window().setGeometry(5000, 0, 3000, 1500); // on a screen that was larger, too
-    QTest::qWait(700);
+    leaveAlone();
     emit qGuiApp->screenRemoved(app.window().screen());
     until(isOnScreen);
 }
@@ -494,7 +502,7 @@ TEST_F(ApplicationTest, AllOfTheWindowStaysInSightWhenTheDesktopsTextGrows) {
     panel.setGeometry(400, 300, 100, 100);
     panel.show();
     ASSERT_TRUE(QTest::qWaitForWindowExposed(&panel));
-    QTest::qWait(700); // left there
+    leaveAlone();
     const std::pair<int, QSize> cases[] = {{125, {1080, 740}}, {200, {799, 499}}, {100, {1080, 740}}};
     for (const auto& [percent, size] : cases) {
         desktop().set(uint32_t(percent));
