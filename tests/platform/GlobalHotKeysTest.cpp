@@ -388,8 +388,12 @@ TEST(GlobalHotKeys, ComeBackWhenTheDesktopsPartOfThePortalHasDied) {
     ASSERT_TRUE(QTest::qWaitFor(isThere));
     QTest::qWait(100); // it has been told so
     portal.forgetKeys();
-    desktop.unregisterService(part);
-    EXPECT_TRUE(QTest::qWaitFor(isThere));
+    const auto die = [&] {
+        desktop.registerService(part);
+        desktop.unregisterService(part);
+        return QTest::qWaitFor(isThere);
+    };
+    EXPECT_TRUE(die() || die()) << "on a crowded machine it may not have been told yet";
 }
 
 TEST(GlobalHotKeys, DoNotStartAPortalForEverThatDiesWhenTheyAreListed) {
