@@ -122,6 +122,8 @@ CipherFile* createFile(const char* path, int flags, sqlite3_file* disk) {
     return new CipherFile(disk);
 }
 
+// Not the engine's "unix-excl", which maps no file: a client that hangs would keep its data from the one
+// that is started next.
 sqlite3_vfs* defaultLayer() {
     static sqlite3_vfs* const layer = sqlite3_vfs_find(nullptr);
     return layer;

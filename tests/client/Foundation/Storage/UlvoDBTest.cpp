@@ -547,6 +547,26 @@ TEST_F(UlvoDBTest, ProcessesOpenANewFileAtOnce) {
     }
 }
 
+// A second client starts when the first one hangs.
+TEST_F(UlvoDBTest, AProcessThatKeepsAFileOpenShutsNobodyOut) {
+    const auto sign = [&](int process) { return folder_.filePath(QString::number(process)); };
+    const auto waitFor = [&](int process) {
+        while (!QFile::exists(sign(process)))
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    };
+    FaultyDisk::runInProcesses(2, [&](int process) {
+        if (process == 1)
+            waitFor(0);
+        UlvoDB db(path_, 1);
+        EXPECT_EQ(codeOf(db.execBatchUpdate("CREATE TABLE IF NOT EXISTS t(x)")), 0);
+        EXPECT_EQ(codeOf(db.execUpdate("INSERT INTO t VALUES(?)", {process})), 0);
+        EXPECT_TRUE(QFile(sign(process)).open(QFile::WriteOnly));
+        if (process == 0)
+            waitFor(1);
+    });
+    EXPECT_EQ(number(UlvoDB(path_, 1), "SELECT count(*) FROM t"), 2);
+}
+
 TEST_F(UlvoDBTest, NewFileIsNotTakenForADeletedOne) {
     UlvoDB old(path_, 1);
     EXPECT_EQ(codeOf(old.execUpdate("CREATE TABLE t(x)")), 0);
