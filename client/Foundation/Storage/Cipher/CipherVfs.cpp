@@ -3,6 +3,7 @@
 #include "CipherFile.h"
 
 #include "platform/DiskRoom.h"
+#include "platform/Paths.h"
 
 #include <QFile>
 
@@ -122,10 +123,12 @@ CipherFile* createFile(const char* path, int flags, sqlite3_file* disk) {
     return new CipherFile(disk);
 }
 
-// Not the engine's "unix-excl", which maps no file: a client that hangs would keep its data from the one
-// that is started next.
+// The engine's "unix-excl" maps no file, whose change a full disk could refuse. But a client that hangs
+// then keeps its data from the one that is started next.
 sqlite3_vfs* defaultLayer() {
-    static sqlite3_vfs* const layer = sqlite3_vfs_find(nullptr);
+    static sqlite3_vfs* const layer = sqlite3_vfs_find(
+        platform::disk_room::mayRefuseChanges(platform::paths::clientApplicationSupport()) ? "unix-excl"
+                                                                                           : nullptr);
     return layer;
 }
 
