@@ -247,6 +247,12 @@ TEST_F(Site, listsPlaysAndDeletesSongsOfThisMachine) {
     EXPECT_TRUE(waitFor("last.querySelector('i').textContent == '2'"));
     run("document.querySelectorAll('.song button')[0].click()");
     EXPECT_TRUE(waitFor("document.querySelector('.song').dataset.playing == ''"));
+    // Of many songs the answer comes later than of all else.
+    run("const later = setTimeout, ends = [], answer = LqHybrid._handleSuccessMessageFromNative;"
+        "window.setTimeout = (end, time) => time == 10000 ? ends.push(end) : later(end, time);"
+        "LqHybrid._handleSuccessMessageFromNative = (header, body) => {"
+        "    if (body.length) ends.forEach(end => end());"
+        "    answer(header, body); }");
     run("document.querySelectorAll('nav button')[1].click()");
     EXPECT_TRUE(waitFor("document.querySelector('h2')?.textContent == 'Beta'"));
     EXPECT_TRUE(waitFor("document.activeElement == document.querySelectorAll('nav button')[1]"));

@@ -40,8 +40,8 @@ export function call(command, parameters = {}, patience = 10000) {
 }
 
 /** Like call(), for what a page can't do without: no answer is an error. */
-export async function ask(command, parameters) {
-    const answer = await call(command, parameters);
+export async function ask(command, parameters, patience) {
+    const answer = await call(command, parameters, patience);
     if (!answer)
         throw new Error("no answer");
     return answer;
