@@ -78,7 +78,8 @@ QByteArray LQLocalSongFileManager::readAudioFile(const QString& path, LQLocalSon
     LQTagLibWrapper tags(path);
     tags.readFile();
     const auto or_ = [](const QString& text, const QString& otherwise) {
-        return text.trimmed().isEmpty() ? otherwise : text;
+        const QString line = text.simplified(); // whatever breaks it: lists show one
+        return line.isEmpty() ? otherwise : line;
     };
     song.songName = or_(tags.texts.title, QFileInfo(path).completeBaseName());
     song.artistName = song.singers = or_(tags.texts.artist, u"未知艺人"_s);

@@ -166,11 +166,11 @@ TEST_F(LocalMusicTest, TakesOnlySoundFilesAndTheirCovers) {
     const QString song = place(sound("covered.mp3", 2,
                                      "-i " + cover.toStdString() +
                                          " -map 0 -map 1 -c:v copy -disposition:v attached_pic "
-                                         "-metadata title=Red -metadata album=Colours"),
+                                         "-metadata 'title=Deep\n Red' -metadata album=Colours"),
                                "Love.Story.MP3");
     const auto result = import({cover, place(song, "Song.mp3.part"), place(song, "README"), song});
     ASSERT_EQ(result.songs.size(), 1);
-    EXPECT_EQ(result.songs[0]->songName, "Red");
+    EXPECT_EQ(result.songs[0]->songName, "Deep Red");
     EXPECT_EQ(result.songs[0]->albumName, "Colours");
     EXPECT_EQ(result.songs[0]->length, 2u);
     const QUrl logo(result.songs[0]->albumLogo);
