@@ -480,6 +480,8 @@ TEST_F(ApplicationTest, TheWindowComesBackWithinReachAndElseStaysWhereItWasPut) 
         EXPECT_EQ(app.window().pos() == place, isWithinReach) << place.x() << ' ' << place.y();
         EXPECT_TRUE(isWithinReach || isOnScreen());
     }
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&app.window()));
+    leaveAlone(); // nobody moves it as soon as it is seen
     const QPoint parked(app.window().screen()->size().width() - app.window().width() / 2, 100);
     app.window().move(parked);
     leaveAlone();

@@ -46,18 +46,35 @@ WindowPlace::WindowPlace(QWidget* window)
     connect(qApp, &QGuiApplication::screenAdded, this, changed);
     connect(qApp, &QGuiApplication::screenRemoved, this, changed);
     chooseLeastSize();
+    if (window->testAttribute(Qt::WA_Moved))
+        remember();
 }
 
-bool WindowPlace::eventFilter(QObject*, QEvent* event) {
+bool WindowPlace::eventFilter(QObject* watched, QEvent* event) {
+    if (watched != window_ && event->type() != QEvent::Expose)
+        return false;
     switch (event->type()) {
     case QEvent::WindowStateChange:
-        // When the client has asked for it, the desktop is yet to follow.
-        if (!event->spontaneous() && !fills(static_cast<QWindowStateChangeEvent*>(event)->oldState()))
-            remember();
+        changedState(event->spontaneous(), static_cast<QWindowStateChangeEvent*>(event)->oldState());
         [[fallthrough]];
     case QEvent::Move:
     case QEvent::Resize:
         awaitStillness();
+        break;
+    case QEvent::Show:
+        if (event->spontaneous())
+            break;
+        comesUp_ = !chosen_.isNull();
+        window_->windowHandle()->installEventFilter(this);
+        break;
+    case QEvent::Expose:
+        // i3 moves it on by the width of a frame each time. A crowded display may tell of that late; no
+        // listener is so quick.
+        if (comesUp_ && static_cast<QWindow*>(watched)->isExposed())
+            QTimer::singleShot(200ms, this, [this] {
+                if (std::exchange(comesUp_, false) && !fillsScreen())
+                    given_ = window_->geometry();
+            });
         break;
     case QEvent::Hide:
         if (event->spontaneous())
@@ -70,6 +87,18 @@ bool WindowPlace::eventFilter(QObject*, QEvent* event) {
         break;
     }
     return false;
+}
+
+void WindowPlace::changedState(bool byDesktop, Qt::WindowStates before) {
+    if (!byDesktop && !fills(before)) // the client has asked for it, and the desktop is yet to follow
+        remember();
+    if (!window_->isVisible())
+        return;
+    // Closed while it fills the screen, it is no longer maximised for Xfce and LXQt.
+    if (!(before & Qt::WindowFullScreen))
+        wasMaximized_ = before & Qt::WindowMaximized;
+    else if (wasMaximized_ && window_->windowState() == Qt::WindowNoState)
+        platform::changeState(window_, Qt::WindowMaximized, true);
 }
 
 void WindowPlace::awaitStillness() {
@@ -103,7 +132,7 @@ void WindowPlace::standsStill() {
 
 void WindowPlace::remember() {
     const QRect now = window_->geometry();
-    if (mover_ != Listener || isSame(now, given_))
+    if (comesUp_ || mover_ != Listener || isSame(now, given_))
         return;
     chosen_ = given_ = now;
     chosenScreen_ = window_->screen()->geometry();

@@ -10,9 +10,10 @@ public:
     explicit WindowPlace(QWidget* window); // whose least size gives way to a small screen, too
 
 protected:
-    bool eventFilter(QObject* window, QEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    void changedState(bool byDesktop, Qt::WindowStates before);
     void awaitStillness();
     void standsStill();
     void remember();
@@ -23,9 +24,11 @@ private:
 
     QWidget* const window_;
     const QSize leastSize_;
-    QRect chosen_;       // by the listener
-    QRect chosenScreen_; // as it was then
-    QRect given_;        // as much of that as there was room for
+    QRect chosen_;              // by the listener
+    QRect chosenScreen_;        // as it was then
+    QRect given_;               // as much of that as there was room for, where the desktop has put it
+    bool comesUp_ = false;      // until then it isn't the listener who moves it
+    bool wasMaximized_ = false; // before it filled the screen
     enum { Listener, Desktop, Ourselves } mover_ = Listener;
     QTimer stillness_;
 };

@@ -9,6 +9,7 @@
 #include "Widgets/HUD/LQToast.h"
 #include "Widgets/Href/LQHref.h"
 #include "Widgets/Window/LQModalWindow.h"
+#include "Widgets/Window/WindowPlace.h"
 #include "platform/NotificationCenter.h"
 
 #include <QAccessible>
@@ -457,6 +458,42 @@ TEST_F(WindowTest, ADraggedViewStaysInsideItsParent) {
     EXPECT_EQ(view.pos(), QPoint(0, 0));
     dragBy({5000, 5000});
     EXPECT_EQ(view.pos(), QPoint(main_.width() - 100, main_.height() - 50));
+}
+
+TEST_F(WindowTest, ComesUpWhereItWasPutThoughTheDesktopMovesItEachTime) {
+    QWidget window;
+    window.setGeometry(100, 100, 200, 100);
+    new WindowPlace(&window);
+    const auto comeUp = [&] {
+        window.show();
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));
+        window.move(window.pos() + QPoint(2, 16)); // as i3 does by itself
+        QTest::qWait(300);
+        QCoreApplication::processEvents(); // on a crowded machine the wait may end first
+    };
+    for (int time = 0; time < 3; ++time) {
+        comeUp();
+        window.close();
+        EXPECT_EQ(window.pos(), QPoint(100, 100)) << time;
+    }
+    comeUp();
+    window.move(300, 200); // by the listener
+    window.close();
+    EXPECT_EQ(window.pos(), QPoint(300, 200));
+}
+
+TEST_F(WindowTest, IsMaximizedAgainAfterFullScreenThoughItWasClosedMeanwhile) {
+    QWidget window;
+    new WindowPlace(&window);
+    window.showMaximized();
+    window.setWindowState(Qt::WindowFullScreen); // all that some desktops tell of then
+    window.close();
+    window.show();
+    EXPECT_TRUE(window.isFullScreen());
+    window.setWindowState(Qt::WindowNoState);
+    EXPECT_TRUE(window.isMaximized());
+    window.setWindowState(Qt::WindowNoState);
+    EXPECT_FALSE(window.isMaximized());
 }
 
 // It is the program that fails: it crashes at its end when one of them doesn't go in time.
