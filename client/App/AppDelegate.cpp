@@ -312,8 +312,7 @@ void AppDelegate::showPages() {
         enterOrExitMiniMode();
     if (window_.isFullScreen())
         platform::changeState(&window_, Qt::WindowFullScreen, false);
-    if (container_->immersivePlayerPresented())
-        container_->showOrHiddenImmersivePlayerVC();
+    container_->hideImmersivePlayerVC();
 }
 
 void AppDelegate::showSettings(const QString& control) {

@@ -21,6 +21,7 @@
 #include "Player/Radio/LQRadioPlaylist.h"
 #include "Player/Service/LQPlayerService.h"
 #include "PlayerViews/FullScreen/LQFullScreenModeVC.h"
+#include "PlayerViews/Immersive/LQImmersivePlayerVC.h"
 #include "PlayerViews/Mini/LQMiniModeView.h"
 #include "Settings/LQGlobalConfiguration.h"
 #include "SettingsPage/LQSettingsVC.h"
@@ -337,13 +338,10 @@ TEST_F(ApplicationTest, PagesComeIntoSightForASearchTheSettingsAndALink) {
     const auto inSight = [&] { return pages.isVisible() && !pages.immersivePlayerPresented(); };
     for (const auto& showPlayer : players)
         for (const auto& askForPages : ways) {
-            until(inSight);
-            wait(500ms); // the immersive player moves
             showPlayer();
             until([&] { return !inSight() && QApplication::activeWindow(); });
-            wait(500ms);
-            askForPages();
-            until(inSight);
+            askForPages(); // the immersive player still moves
+            until([&] { return inSight() && !pages.findChild<LQImmersivePlayerVC*>(); });
         }
 }
 
@@ -382,7 +380,7 @@ TEST_F(ApplicationTest, DraggingThePositionIsNoClick) {
 
     emit commands.remote().pause();
     EXPECT_EQ(counted->clicks, QStringList());
-    wait(2200ms);
+    until([&] { return !counted->clicks.isEmpty(); });
     EXPECT_EQ(counted->clicks.size(), 1);
     ZKAnalytics::getInstance().setSink(nullptr);
 }
@@ -557,18 +555,23 @@ TEST_F(ApplicationTest, StaysWithoutAWindowWhileTheMenuBarLeadsBackOrMusicPlays)
     ASSERT_FALSE(player.isPlaying());
     LQMiniModeView* const mini = miniPlayer();
     ASSERT_TRUE(mini);
-    QTimer::singleShot(0, &app, [&] {
-        emit mini->closeRequested();
-        EXPECT_FALSE(mini->isVisible());
-        QTimer::singleShot(50ms, &app, [] { QCoreApplication::exit(7); });
-    });
-    EXPECT_EQ(QCoreApplication::exec(), 7); // by nobody else
+    const auto endsAfter = [&](const std::function<void()>& act, std::chrono::milliseconds patience = 30s) {
+        QTimer end;
+        QObject::connect(&end, &QTimer::timeout, [] { QCoreApplication::exit(7); });
+        QTimer::singleShot(0, &app, [&] {
+            act();
+            end.start(patience);
+        });
+        return QCoreApplication::exec() == 0;
+    };
+    EXPECT_FALSE(endsAfter([&] { emit mini->closeRequested(); }, 50ms));
+    EXPECT_FALSE(mini->isVisible());
 
     // "Quit" in GNOME's dash closes one window after the other. The strip is away while this one covers it.
     app.showMainWindow();
     app.window().setGeometry(app.window().screen()->geometry());
     until([&] { return !LQTraySupport::sharedInstance().strip()->isVisible(); });
-    QTimer::singleShot(0, &app, [&] {
+    EXPECT_TRUE(endsAfter([] {
         QWindowList windows = QGuiApplication::topLevelWindows();
         windows.removeIf([](const QWindow* window) { return !window->isVisible(); });
         for (QWindow* const window : windows) {
@@ -576,18 +579,14 @@ TEST_F(ApplicationTest, StaysWithoutAWindowWhileTheMenuBarLeadsBackOrMusicPlays)
             QSpontaneKeyEvent::setSpontaneous(&fromOutside);
             qApp->notify(window, &fromOutside);
         }
-    });
-    QTimer::singleShot(5s, &app, [] { QCoreApplication::exit(7); });
-    EXPECT_EQ(QCoreApplication::exec(), 0);
+    }));
 
     const Tray tray;
     LQTraySupport::sharedInstance().rebuildTrayViewIfNeed();
     EXPECT_FALSE(app.window().isVisible());
     tray.choose(u"打开Pelora"_s);
     EXPECT_TRUE(app.window().isVisible());
-    QTimer::singleShot(0, &app, [&] { tray.choose(u"退出"_s); });
-    QTimer::singleShot(5s, &app, [] { QCoreApplication::exit(7); });
-    EXPECT_EQ(QCoreApplication::exec(), 0);
+    EXPECT_TRUE(endsAfter([&] { tray.choose(u"退出"_s); }));
 
     app.showMainWindow();
     LQGlobalConfiguration::setEnableTrayLyric(false);
@@ -596,17 +595,11 @@ TEST_F(ApplicationTest, StaysWithoutAWindowWhileTheMenuBarLeadsBackOrMusicPlays)
     player.play();
     until([&] { return engine->calls.contains(u"resume"_s); });
     engine->say(tonvale::player_message::playing);
-    QTimer::singleShot(0, &app, [&] {
-        app.window().close();
-        QTimer::singleShot(50ms, &app, [] { QCoreApplication::exit(7); });
-    });
-    EXPECT_EQ(QCoreApplication::exec(), 7) << "the music goes on";
+    EXPECT_FALSE(endsAfter([&] { app.window().close(); }, 50ms)) << "the music goes on";
 
     engine->say(tonvale::player_message::paused);
     app.showMainWindow();
-    QTimer::singleShot(0, &app.window(), &QWidget::close);
-    QTimer::singleShot(5s, &app, [] { QCoreApplication::exit(7); });
-    EXPECT_EQ(QCoreApplication::exec(), 0);
+    EXPECT_TRUE(endsAfter([&] { app.window().close(); }));
     EXPECT_FALSE(app.window().isVisible());
     LQGlobalConfiguration::setEnableTrayLyric(true);
     LQGlobalConfiguration::setEnableTrayPlayback(true);

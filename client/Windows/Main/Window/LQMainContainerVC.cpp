@@ -42,11 +42,8 @@ LQMainContainerVC::LQMainContainerVC(const Parts& p, QWidget* parent)
     playListToggle_.setSingleShot(true);
     playListToggle_.setInterval(toggleBurst);
     connect(&playListToggle_, &QTimer::timeout, this, &LQMainContainerVC::debounceShowOrHiddenPlayList);
-    platform::NotificationCenter::defaultCenter().addObserver(this, LQHrefDidClickNotification,
-                                                              [this](const auto&) {
-                                                                  if (presented_)
-                                                                      showOrHiddenImmersivePlayerVC();
-                                                              });
+    platform::NotificationCenter::defaultCenter().addObserver(
+        this, LQHrefDidClickNotification, [this](const auto&) { hideImmersivePlayerVC(); });
 }
 
 LQMainContainerVC::~LQMainContainerVC() = default;
@@ -102,6 +99,14 @@ void LQMainContainerVC::showOrHiddenImmersivePlayerVC() {
     slide_.setTargetObject(immersivePlayerVC_);
     slide_.setEndValue(QPoint(0, presented_ ? 0 : height()));
     slide_.start();
+}
+
+void LQMainContainerVC::hideImmersivePlayerVC() {
+    if (!presented_)
+        return;
+    if (slide_.state() == QAbstractAnimation::Running)
+        slide_.setCurrentTime(slide_.duration());
+    showOrHiddenImmersivePlayerVC();
 }
 
 void LQMainContainerVC::debounceShowOrHiddenPlayList() {

@@ -34,6 +34,7 @@ public:
     bool immersivePlayerPresented() const { return presented_; }
     // Ignored while the panel still slides.
     void showOrHiddenImmersivePlayerVC();
+    void hideImmersivePlayerVC(); // which may still be coming: a page is wanted
     // Toggles that come in a burst act once.
     void showOrHiddenPlayList() { playListToggle_.start(); }
     void closePanels(); // at once: something else takes the window

@@ -14,7 +14,6 @@
 
 #include <QApplication>
 #include <QContextMenuEvent>
-#include <QEventLoop>
 #include <QLineEdit>
 #include <QMenu>
 #include <QSignalSpy>
@@ -24,15 +23,7 @@
 
 using namespace Qt::StringLiterals;
 
-using namespace std::chrono_literals;
-
 namespace {
-
-void wait(std::chrono::milliseconds time) {
-    QEventLoop loop;
-    QTimer::singleShot(time, &loop, &QEventLoop::quit);
-    loop.exec();
-}
 
 struct Player : QWidget {
     explicit Player(int& closed) : closed(closed) {}
@@ -90,11 +81,12 @@ TEST_F(MainWindowTest, EverythingHasItsPlace) {
 }
 
 TEST_F(MainWindowTest, ABurstOfTogglesOpensThePlayListOnce) {
+    const auto opens = [] { return QTest::qWaitFor([] { return sideWindow() != nullptr; }); };
+    const auto closes = [] { return QTest::qWaitFor([] { return !sideWindow(); }); };
     for (int i = 0; i < 3; ++i)
         container->showOrHiddenPlayList();
-    wait(250ms);
+    ASSERT_TRUE(opens());
     EXPECT_EQ(playLists, 1);
-    ASSERT_TRUE(sideWindow());
     EXPECT_EQ(sideWindow()->geometry(),
               QRect(window.geometry().right() + 1 - 316, window.geometry().top(), 316, 670 - 82));
     // Behind the time above the play bar it goes on in the main window.
@@ -103,28 +95,22 @@ TEST_F(MainWindowTest, ABurstOfTogglesOpensThePlayListOnce) {
     EXPECT_TRUE(
         QTest::qWaitFor([&] { return foot->geometry() == QRect(944 - 316, 670 - 82, 316, 82 - 72); }));
     container->showOrHiddenPlayList();
-    wait(600ms); // it slides out
-    EXPECT_FALSE(sideWindow());
-    EXPECT_FALSE(foot);
+    EXPECT_TRUE(closes());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !foot; }));
 
     container->showOrHiddenPlayList();
-    wait(250ms);
-    ASSERT_TRUE(sideWindow());
+    ASSERT_TRUE(opens());
     window.resize(1000, 700);
-    wait(500ms);
-    EXPECT_FALSE(sideWindow());
+    EXPECT_TRUE(closes());
 
     container->showOrHiddenPlayList();
-    wait(250ms);
-    ASSERT_TRUE(sideWindow());
+    ASSERT_TRUE(opens());
     ASSERT_TRUE(QTest::qWaitForWindowActive(sideWindow()));
     QTest::keyClick(sideWindow(), Qt::Key_Escape);
-    wait(600ms);
-    EXPECT_FALSE(sideWindow());
+    EXPECT_TRUE(closes());
 
     container->showOrHiddenPlayList();
-    wait(250ms);
-    ASSERT_TRUE(sideWindow());
+    ASSERT_TRUE(opens());
     window.hide(); // a hot key for the mini window
     EXPECT_FALSE(sideWindow());
 }
@@ -137,9 +123,10 @@ TEST_F(MainWindowTest, TheImmersivePlayerNeedsASong) {
     EXPECT_TRUE(container->immersivePlayerPresented());
     container->showOrHiddenImmersivePlayerVC(); // still sliding
     EXPECT_TRUE(container->immersivePlayerPresented());
-    wait(350ms);
-    container->showOrHiddenImmersivePlayerVC();
-    EXPECT_FALSE(container->immersivePlayerPresented());
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        container->showOrHiddenImmersivePlayerVC();
+        return !container->immersivePlayerPresented();
+    }));
     EXPECT_TRUE(QTest::qWaitFor([&] { return closedPlayers == 1; }));
 }
 
@@ -152,8 +139,7 @@ TEST_F(MainWindowTest, TheImmersivePlayerGivesTheKeyboardBack) {
     container->showOrHiddenImmersivePlayerVC();
     immersivePlayer->setFocus();
     ASSERT_NE(window.focusWidget(), page);
-    wait(350ms);
-    container->showOrHiddenImmersivePlayerVC();
+    container->hideImmersivePlayerVC();
     EXPECT_EQ(window.focusWidget(), page);
 }
 
