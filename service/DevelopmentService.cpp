@@ -60,14 +60,15 @@ DevelopmentService::DevelopmentService(int port) {
         setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
     });
     server_.set_pre_routing_handler([this](const httplib::Request& request, httplib::Response& response) {
+        currentFault = faults_.take(request.path); // in the order in which they can be seen to come
         {
             const std::lock_guard lock(mutex_);
             requests_.push_back({request.method, request.target, request.headers, request.body});
             if (requests_.size() > remembered)
                 requests_.pop_front();
         }
-        currentFault = faults_.take(request.path);
-        std::this_thread::sleep_for(currentFault.delay);
+        if (currentFault.cleared.valid())
+            currentFault.cleared.wait_for(currentFault.delay);
         if (!currentFault.status)
             return httplib::Server::HandlerResponse::Unhandled;
         response.status = *currentFault.status;
@@ -96,6 +97,7 @@ DevelopmentService::DevelopmentService(int port) {
 }
 
 DevelopmentService::~DevelopmentService() {
+    clearFaults(); // nobody waits for delayed answers now
     server_.stop();
     endConnections(port_);
     thread_.join();

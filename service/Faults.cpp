@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <thread>
+#include <utility>
 
 namespace service {
 namespace {
@@ -29,12 +30,15 @@ Faults::Faults(httplib::Server& server) {
 
 void Faults::set(const std::string& pathPrefix, Fault fault) {
     const std::lock_guard lock(mutex_);
+    fault.cleared = cleared_;
     faults_[pathPrefix] = std::move(fault);
 }
 
 void Faults::clear() {
     const std::lock_guard lock(mutex_);
     faults_.clear();
+    std::exchange(clearing_, {}).set_value();
+    cleared_ = clearing_.get_future();
 }
 
 Fault Faults::take(const std::string& path) {

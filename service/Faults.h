@@ -3,6 +3,7 @@
 #include <httplib.h>
 
 #include <chrono>
+#include <future>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -12,12 +13,13 @@ namespace service {
 
 // What goes wrong on purpose, for every path that begins with a given text.
 struct Fault {
-    std::chrono::milliseconds delay{0};
+    std::chrono::milliseconds delay{0};  // or until the faults are cleared
     std::optional<size_t> cutAfter = {}; // bytes of the body, then the connection ends
     std::optional<int> status = {};
     std::optional<std::string> etag = {}; // instead of the content's own
     std::optional<size_t> bytesPerSecond = {};
-    std::optional<int> times = {}; // requests that it is for; none: all
+    std::optional<int> times = {};         // requests that it is for; none: all
+    std::shared_future<void> cleared = {}; // set by Faults
 };
 
 // The faults in force. A running service takes them over HTTP too:
@@ -36,6 +38,8 @@ public:
 private:
     std::mutex mutex_;
     std::map<std::string, Fault> faults_;
+    std::promise<void> clearing_;
+    std::shared_future<void> cleared_ = clearing_.get_future();
 };
 
 // Sends the content as the fault has it: slowly, or not to its end.

@@ -105,29 +105,27 @@ TEST_F(Account, RefusesATokenThatNamesNobody) {
 }
 
 TEST_F(Account, DropsAnswersOfAnEarlierSignIn) {
-    service_.setFault("/gw/wexo." + userInfo, {.delay = std::chrono::milliseconds(100)});
+    service_.setFault("/gw/wexo." + userInfo, {.delay = std::chrono::minutes(1)});
     bool answered = false;
     const auto answer = [&](const auto&) { answered = true; };
-    const auto start = [&] {
-        LQAccount::authorizeUser(member, "pelora", answer, answer);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return callsOf(userInfo) > 0; }));
-    };
-    start();
+    LQAccount::authorizeUser(member, "pelora", answer, answer);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return callsOf(userInfo) > 0; }));
     LQAccount::logout();
+    service_.clearFaults(); // now it comes
     QTest::qWait(300);
     EXPECT_FALSE(answered);
     EXPECT_FALSE(LQAccount::authorized());
 
     // Nor does the first to ask take the place of whoever was quicker.
-    service_.clearFaults();
     const std::string login = userService + "login";
-    service_.setFault("/gw/wexo." + login, {.delay = std::chrono::milliseconds(300), .times = 1});
+    service_.setFault("/gw/wexo." + login, {.delay = std::chrono::minutes(1), .times = 1});
     const size_t before = callsOf(login);
     LQAccount::authorizeUser(plainUser, "pelora", answer, answer);
     EXPECT_TRUE(QTest::qWaitFor([&] { return callsOf(login) > before; }));
     EXPECT_EQ(signIn(member), "");
     const LQHTTPAuthToken token = storedToken();
-    QTest::qWait(500);
+    service_.clearFaults();
+    QTest::qWait(300);
     EXPECT_FALSE(answered);
     EXPECT_TRUE(LQUser::currentUser().isSuperVip());
     EXPECT_EQ(storedToken(), token);
@@ -232,7 +230,7 @@ TEST_F(Account, AsksForSignInOnceAndTellsWhatCameOfIt) {
     EXPECT_FALSE(loginWindow());
 
     // Closed by hand while the answer is on its way.
-    service_.setFault("/gw/wexo." + userInfo, {.delay = std::chrono::milliseconds(200)});
+    service_.setFault("/gw/wexo." + userInfo, {.delay = std::chrono::minutes(1)});
     ask("third");
     inNextWindow([](QWidget&) {
         LQAccount::authorizeUser(
@@ -242,6 +240,7 @@ TEST_F(Account, AsksForSignInOnceAndTellsWhatCameOfIt) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return heard.size() == 2; }));
     EXPECT_EQ(heard.last(), "third 001");
     EXPECT_EQ(userChanges, 0);
+    service_.clearFaults();
     EXPECT_TRUE(QTest::qWaitFor([&] { return LQAccount::authorized(); }));
     EXPECT_EQ(userChanges, 1);
     ask("signed in");

@@ -119,7 +119,7 @@ TEST_F(SignIn, WithACodeScannedByThePhone) {
     EXPECT_EQ(callsOf("pelora.user.misc.taskservice.pelorasignin"), 1);
 
     LQAccount::logout();
-    service_.setFault("/gw/wexo." + newCode, {.delay = std::chrono::milliseconds(500)});
+    service_.setFault("/gw/wexo." + newCode, {.delay = std::chrono::minutes(1)});
     inNextWindow([&](QWidget& window) {
         for (auto* const picture : window.findChildren<LQImageView*>()) {
             EXPECT_TRUE(picture->accessibleName() != "登录二维码" || picture->image().isNull())

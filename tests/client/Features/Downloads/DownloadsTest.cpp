@@ -277,13 +277,13 @@ TEST_F(DownloadsTest, ACleanRunTellsItsStages) {
 }
 
 TEST_F(DownloadsTest, PausedWhileItsRightIsAskedFor) {
-    service().setFault("/gw/wexo.nimbara.music.songservice.downloadsong",
-                       {.delay = std::chrono::milliseconds(300)});
+    service().setFault("/gw/wexo.nimbara.music.songservice.downloadsong", {.delay = std::chrono::minutes(1)});
     add({1001});
     manager->pauseTask(1001);
     manager->startTasks({1001});
     manager->pauseTask(1001);
-    QTest::qWait(600);
+    service().clearFaults();
+    QTest::qWait(300);
     EXPECT_THAT(statuses(), ElementsAre(1004));
     EXPECT_THAT(service().requests("/audio"), IsEmpty());
     manager->startTasks({1001});

@@ -1,6 +1,7 @@
 #include "Search/LQSearch.h"
 #include "Search/LQSearchRepo.h"
 #include "Search/LQSearchSuggestionsVC.h"
+#include "Search/SearchCells.h"
 
 #include "Gateway.h"
 #include "Gateway/Configuration/VNSDKConfiguration.h"
@@ -42,6 +43,14 @@ QList<int> rowsOf(const LQSearchSuggestionsVM& suggestions) {
     for (int section = 0; section < suggestions.numberOfSections(); ++section)
         rows << suggestions.numberOfItemsInSection(section);
     return rows;
+}
+
+// Below the field.
+const LQTableView* suggestions() {
+    for (const QWidget* const widget : QApplication::allWidgets())
+        if (qobject_cast<const LQSearchSuggestionsVC*>(widget))
+            return widget->findChild<LQTableView*>();
+    return nullptr;
 }
 
 class SearchTest : public testing::Test {
@@ -175,7 +184,7 @@ TEST_F(SearchTest, ALateAnswerDoesNotReplaceTheTips) {
         return service().gateway().calls(std::string("wexo.nimbara.search.searchservice.") + api).size();
     };
     service().setFault("/gw/wexo.nimbara.search.searchservice.gethotsearchwords",
-                       {.delay = std::chrono::milliseconds(600)});
+                       {.delay = std::chrono::minutes(1)});
     list->setQuery({});
     EXPECT_TRUE(QTest::qWaitFor([&] { return service().requests("/gw/").size() > 0; }));
     list->setQuery(u"a"_s);
@@ -184,10 +193,10 @@ TEST_F(SearchTest, ALateAnswerDoesNotReplaceTheTips) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return list->sizeHint().height() != before; }));
     const int height = list->sizeHint().height();
     EXPECT_EQ(asked("searchautotips"), 1U);
+    service().clearFaults(); // now it comes
     EXPECT_TRUE(QTest::qWaitFor([&] { return asked("gethotsearchwords") == 1; }));
     QTest::qWait(200);
     EXPECT_EQ(list->sizeHint().height(), height);
-    service().clearFaults();
 }
 
 TEST_F(SearchTest, KeysChooseFromWhatIsShownNow) {
@@ -237,10 +246,7 @@ TEST_F(SearchTest, AChosenSongLeavesNoLettersThatWereBeingComposed) {
     QInputMethodEvent composing(u"ye"_s, {});
     QApplication::sendEvent(field.get(), &composing);
 
-    const LQTableView* table = nullptr;
-    for (const QWidget* const widget : QApplication::allWidgets())
-        if (qobject_cast<const LQSearchSuggestionsVC*>(widget))
-            table = widget->findChild<LQTableView*>();
+    const LQTableView* const table = suggestions();
     ASSERT_TRUE(table);
     const auto song = [&] { return table->cellForIndexPath({.section = 0, .row = 0}); };
     ASSERT_TRUE(QTest::qWaitFor([&] { return song() != nullptr; }));
@@ -274,7 +280,11 @@ TEST_F(SearchTest, TheFieldLeadsThroughItsSuggestions) {
     LQSearchRepo::defaultRepo().addHistory(u"夜"_s);
     search.active();
     EXPECT_TRUE(shown());
-    QTest::qWait(300);
+    ASSERT_TRUE(QTest::qWaitFor([] {
+        const auto* const first =
+            qobject_cast<LQSearchHistoryCell*>(suggestions()->cellForIndexPath({.section = 0, .row = 0}));
+        return first && first->text() == u"夜"_s;
+    }));
     QTest::keyClick(field, Qt::Key_Down); // past the header, to the word searched before
     QTest::keyClick(field, Qt::Key_Return);
     EXPECT_THAT(opened, ElementsAre(SearchQuery::link(u"夜"_s)));

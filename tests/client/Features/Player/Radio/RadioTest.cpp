@@ -48,11 +48,12 @@ TEST_F(RadioTest, AsksForMoreSongsNearItsEnd) {
     expectSongs(12);
     const std::string details = "/gw/wexo.nimbara.music.songservice.getsongs";
     service_.clearRequests();
-    service_.setFault(details, {.delay = 200ms, .times = 1});
+    service_.setFault(details, {.delay = 1min, .times = 1});
     list().moveToIndex(8);
     list().moveToIndex(9);
     ASSERT_TRUE(QTest::qWaitFor([&] { return !service_.requests(details).empty(); }));
     list().moveToIndex(8); // the new songs are still being added
+    service_.clearFaults();
     ASSERT_TRUE(QTest::qWaitFor([&] { return list().numberOfItems() == 12; }));
     EXPECT_EQ(requests(), 2);
 }
@@ -65,11 +66,12 @@ TEST_F(RadioTest, SongsThatComeAfterItWasClearedDoNotPlay) {
         playing();
         service_.clearRequests();
         expectSongs({1006, 1007});
-        service_.setFault(late, {.delay = 300ms, .times = 1});
+        service_.setFault(late, {.delay = 1min, .times = 1});
         list().moveToIndex(4);
         ASSERT_TRUE(QTest::qWaitFor([&] { return !service_.requests(late).empty(); }));
         list().removeAllPlayItems();
-        QTest::qWait(600);
+        service_.clearFaults(); // now they come
+        QTest::qWait(300);
         EXPECT_EQ(list().numberOfItems(), 0) << late;
         EXPECT_TRUE(opened().isEmpty()) << late;
     }

@@ -91,12 +91,14 @@ TEST_F(PlayerCommandsTest, WhatIsAddedWhileOtherSongsAreOnTheirWayJoinsThem) {
     };
     for (auto [place, asked, added, queue] : cases) {
         service_.clearRequests();
-        service_.setFault(getSongs, {.delay = 200ms, .times = 1});
+        service_.setFault(getSongs, {.delay = 1min, .times = 1});
         asked["playlist"] = "mainlist";
         run("player/play", asked);
         ASSERT_TRUE(QTest::qWaitFor([&] { return !service_.requests(getSongs).empty(); }));
         added["position"] = "tail";
         run("playlist/add", added);
+        QTest::qWait(100);
+        service_.clearFaults(); // now they come, after those that were added
         playing();
         EXPECT_TRUE(QTest::qWaitFor([&] { return songs() == queue; }))
             << place << songs().join(' ').toStdString();
@@ -104,12 +106,13 @@ TEST_F(PlayerCommandsTest, WhatIsAddedWhileOtherSongsAreOnTheirWayJoinsThem) {
 
     // Not those that are chosen afterwards.
     service_.clearRequests();
-    service_.setFault(getSongs, {.delay = 200ms, .times = 1});
+    service_.setFault(getSongs, {.delay = 1min, .times = 1});
     run("player/play", {{"playlist", "mainlist"}, {"songIds", "1008"}, {"songId", "1008"}});
     ASSERT_TRUE(QTest::qWaitFor([&] { return !service_.requests(getSongs).empty(); }));
     run("playlist/add", {{"songIds", "1009,1010"}, {"position", "tail"}});
     run("player/play", {{"playlist", "mainlist"}, {"songIds", "1011"}});
     EXPECT_EQ(playing(), "1011-high.mp3");
+    service_.clearFaults();
     QTest::qWait(300);
     EXPECT_THAT(songs(), ElementsAre("1011"));
 }

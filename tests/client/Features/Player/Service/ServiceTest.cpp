@@ -114,7 +114,7 @@ TEST_F(PlayerServiceTest, TheSoundComesBackSoftlyAfterASeek) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return engine->calls.contains("seek 24000"); }));
     engine->say(seekDone);
     engine->say(tonvale::player_message::playing);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return heard.endsWith(0.5); }, 700));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return heard.endsWith(0.5); }));
     ASSERT_EQ(heard.size(), 11);
     for (int tick = 0; tick <= 10; ++tick)
         EXPECT_NEAR(heard[tick], tick * 0.05, 1e-9);
@@ -136,20 +136,22 @@ TEST_F(PlayerServiceTest, TheSoundComesBackSoftlyAfterASeek) {
 }
 
 TEST_F(PlayerServiceTest, TheLastClickWinsHoweverSlowTheAnswers) {
-    service_.setFault(getSongs, {.delay = 300ms, .times = 1});
+    service_.setFault(getSongs, {.delay = 1min, .times = 1});
     player.playWithSongIds({"1025"}, "slow", 0); // for members
     ASSERT_TRUE(QTest::qWaitFor([&] { return service_.requests(getSongs).size() == 1; }));
     player.playWithSongIds({"1001"}, "mainlist", 0);
     EXPECT_EQ(playing(), "1001-high.mp3");
-    QTest::qWait(400);
+    service_.clearFaults(); // now it comes
+    QTest::qWait(300);
     EXPECT_EQ(list().identifier(), "mainlist");
     EXPECT_EQ(loginWindow(), nullptr);
 
-    service_.setFault(getRadioSongs, {.delay = 300ms, .times = 1});
+    service_.setFault(getRadioSongs, {.delay = 1min, .times = 1});
     player.radioGuess();
     player.playWithSongIds({"1002"}, "mainlist", 0);
     EXPECT_EQ(playing(), "1002-high.mp3");
-    QTest::qWait(500);
+    service_.clearFaults();
+    QTest::qWait(300);
     EXPECT_EQ(list().identifier(), "mainlist");
     EXPECT_TRUE(opened().isEmpty());
 }
@@ -165,11 +167,12 @@ TEST_F(PlayerServiceTest, APauseWinsOverAnAnswerThatIsStillToCome) {
     };
     for (const auto& [api, wish] : wishes) {
         service_.clearRequests();
-        service_.setFault(api, {.delay = 200ms, .times = 1});
+        service_.setFault(api, {.delay = 1min, .times = 1});
         wish();
         ASSERT_TRUE(QTest::qWaitFor([&] { return !service_.requests(api).empty(); }));
         player.pause();
-        QTest::qWait(500);
+        service_.clearFaults(); // now it comes
+        QTest::qWait(300);
         EXPECT_TRUE(opened().isEmpty()) << api;
     }
     EXPECT_EQ(list().numberOfItems(), 2);
@@ -205,10 +208,11 @@ TEST_F(PlayerServiceTest, TheSecondOfTwoQuickWishesWins) {
 }
 
 TEST_F(PlayerServiceTest, AListThatComesLateDoesNotTakeTheNextWishesPlace) {
-    service_.setFault(getSongs, {.delay = 200ms, .times = 1});
+    service_.setFault(getSongs, {.delay = 1min, .times = 1});
     player.playWithSongIds({"1001", "1002"}, "mainlist");
     ASSERT_TRUE(QTest::qWaitFor([&] { return service_.requests(getSongs).size() == 1; }));
-    service_.setFault(getSongs, {.delay = 600ms, .times = 1});
+    service_.clearFaults(); // now it comes, and the next one later
+    service_.setFault(getSongs, {.delay = 400ms, .times = 1});
     player.playWithSongIds({"1003"}, "mainlist", 0);
     EXPECT_EQ(playing(), "1003-high.mp3");
 
@@ -227,11 +231,18 @@ TEST_F(PlayerServiceTest, SongsThatComeAfterAPauseAreShownFromTheOneThatWasChose
         playing();
         service_.clearRequests();
         LQRemoteSongDataCenter::sharedInstance().clearCache();
-        service_.setFault(getSongs, {.delay = 100ms});
+        service_.setFault(getSongs, {.delay = 1min});
         player.playWithSongIds({"1003", "1004"}, "mainlist", index);
-        // The first answer allows the song, the second one brings the list.
-        ASSERT_TRUE(QTest::qWaitFor([&] { return service_.requests(getSongs).size() == (index ? 2 : 1); }));
+        const auto isAsked = [&] { return !service_.requests(getSongs).empty(); };
+        ASSERT_TRUE(QTest::qWaitFor(isAsked));
+        if (index) { // the first answer allows the song, the second one brings the list
+            service_.clearRequests();
+            service_.clearFaults();
+            service_.setFault(getSongs, {.delay = 1min});
+            ASSERT_TRUE(QTest::qWaitFor(isAsked));
+        }
         player.pause();
+        service_.clearFaults();
         EXPECT_TRUE(QTest::qWaitFor([&] { return player.currentSong()->songId == shown; })) << shown;
         EXPECT_TRUE(opened().isEmpty());
         player.play();
@@ -497,10 +508,13 @@ TEST_F(PlayerServiceTest, AnAddressThatLeadsNowhereIsGivenUp) {
         LQRemoteSongDataCenter::sharedInstance().clearCache();
         player.playWithSongIds({"1001"}, "mainlist");
         int attempts = 0;
-        for (; attempts < 5 && QTest::qWaitFor([&] { return !opened().isEmpty(); }, 500); ++attempts)
-            engine->say(error, -19);
-        EXPECT_LE(attempts, 2) << address;
-        EXPECT_FALSE(output->isWanted()) << address;
+        const auto isTriedForEver = [&] {
+            for (; attempts < 5 && !opened().isEmpty(); ++attempts)
+                engine->say(error, -19);
+            return attempts > 2;
+        };
+        EXPECT_FALSE(QTest::qWaitFor(isTriedForEver, 700)) << address;
+        EXPECT_TRUE(QTest::qWaitFor([&] { return isTriedForEver() || !output->isWanted(); })) << address;
         gateway_.reset();
     }
 }
@@ -546,11 +560,12 @@ TEST_F(PlayerServiceTest, AnotherQualityGoesOnAtTheSamePlace) {
     EXPECT_TRUE(engine->calls.contains("seek 15000")) << engine->calls.join(' ').toStdString();
 
     service_.clearRequests();
-    service_.setFault(getSongs, {.delay = 200ms, .times = 1});
+    service_.setFault(getSongs, {.delay = 1min, .times = 1});
     player.changePlayQuality(2);
     ASSERT_TRUE(QTest::qWaitFor([&] { return !service_.requests(getSongs).empty(); }));
     player.changePlayQuality(3); // rather not
-    QTest::qWait(400);
+    service_.clearFaults();
+    QTest::qWait(300);
     EXPECT_TRUE(opened().isEmpty());
     EXPECT_EQ(LQGlobalConfiguration::songListeningQuality(), 3);
 }
