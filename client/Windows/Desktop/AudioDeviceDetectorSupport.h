@@ -23,6 +23,6 @@ public:
     explicit AudioDeviceDetectorSupport(QObject* parent = nullptr);
 
 private:
-    platform::AudioOutputMonitor monitor_;
+    platform::AudioOutputMonitor monitor_{this};
     OutputKindRules rules_;
 };

@@ -184,15 +184,16 @@ TEST_F(LyricDataSourceTest, TicksOnlyWhileAWatchedLyricPlays) {
     source.bindMainPlayer();
     player.playWithSongIds({"1001"}, "mainlist");
     playing();
-    QTest::qWait(50);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return requests == 1; }));
     source.setWatched(true);
     EXPECT_EQ(ticksIn(150), 0); // still loading
     EXPECT_EQ(requests, 1);     // though the song was announced again when it was prepared
     answers[1001](lyric("A"));
     engine->say(tonvale::player_message::playing); // a second report
-    const int playingTicks = ticksIn(500);
-    EXPECT_GE(playingTicks, 2);
-    EXPECT_LE(playingTicks, 11);
+    ticks = 0;
+    const QDeadlineTimer soonest(350); // for ten at 20 a second
+    ASSERT_TRUE(QTest::qWaitFor([&] { return ticks >= 10; }));
+    EXPECT_TRUE(soonest.hasExpired());
 
     engine->position = 5000;
     EXPECT_EQ(source.sentenceForCurrTimestamp()->text, "A!");

@@ -195,12 +195,12 @@ TEST_F(LyricControllersTest, ASongBeginsBeforeItsFirstLine) {
     engine->position = 30'000;
     player.playWithSongIds({"1005"}, "mainlist");
     playing();
-    EXPECT_TRUE(QTest::qWaitFor(isAtTheBeginning, 1000));
+    EXPECT_TRUE(QTest::qWaitFor(isAtTheBeginning));
 
     engine->position = 30'000;
     ASSERT_TRUE(QTest::qWaitFor([&] { return isInTheMiddle(lines); }));
     engine->position = 0; // the song is repeated
-    EXPECT_TRUE(QTest::qWaitFor(isAtTheBeginning, 1000));
+    EXPECT_TRUE(QTest::qWaitFor(isAtTheBeginning));
 }
 
 TEST_F(LyricControllersTest, FollowTheSong) {

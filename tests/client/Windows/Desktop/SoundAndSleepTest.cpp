@@ -64,7 +64,8 @@ struct SleepTest : PlayerFixture {
     ~SleepTest() override {
         pause();
         SleepPrevention::checkStatusForSleep();
-        QTest::qWait(50);
+        // Or else the next test hears of it.
+        EXPECT_TRUE(QTest::qWaitFor([&] { return screenSaver.calls.endsWith("allow 77"); }));
     }
 };
 
@@ -146,7 +147,8 @@ TEST_F(SoundOutputTest, PausesWhenTheServerTurnsFromBluetoothToTheMachine) {
     player.playWithSongIds({"1001"}, "mainlist");
     playing();
     AudioDeviceDetectorSupport detector;
-    QTest::qWait(300);
+    QSignalSpy outputs(detector.findChild<Monitor*>(), &Monitor::outputChanged);
+    ASSERT_TRUE(outputs.wait());
     EXPECT_FALSE(engine->calls.contains("pause"));
     pactl({"set-default-sink", "pci"});
     EXPECT_TRUE(QTest::qWaitFor([&] { return engine->calls.contains("pause"); }));

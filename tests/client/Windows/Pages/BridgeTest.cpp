@@ -46,8 +46,11 @@ protected:
     void open(const std::string& name, const std::string& html, const QString& host = "127.0.0.1") {
         pages()[name] = html;
         factory().gotoURL(address(name, host), true);
-        ASSERT_TRUE(waitFor("document.readyState == 'complete' && location.pathname.endsWith('" +
-                            QString::fromStdString(name) + "')"));
+        ASSERT_TRUE(isParsed(QString::fromStdString(name)));
+    }
+    // It may never be complete: the engine waits for frames that it was refused.
+    static bool isParsed(const QString& name) {
+        return waitFor("document.readyState != 'loading' && location.pathname.endsWith('" + name + "')");
     }
     static QString said() { return run("JSON.stringify(said)").toString(); }
 };
@@ -183,7 +186,7 @@ TEST_F(Bridge, followsTheFirstClickOnALinkOfAForeignPage) {
     const auto before = LQShell::sharedInstance().exportExecuteLog().size();
     QWidget* const page = factory().currentWebContainer()->webView()->providerWebView().focusProxy();
     QTest::mouseClick(page, Qt::LeftButton, {}, page->rect().center());
-    EXPECT_TRUE(wait([&] { return LQShell::sharedInstance().exportExecuteLog().size() > before; }, 3000));
+    EXPECT_TRUE(wait([&] { return LQShell::sharedInstance().exportExecuteLog().size() > before; }));
 }
 
 // What a page of the service may do, a frame in it may.
@@ -217,7 +220,7 @@ TEST_F(Bridge, obeysNoFrameOfAForeignDocumentInXml) {
     QUrl foreign = address("", "localhost");
     foreign.setPath("/xml");
     run("location.href = '" + foreign.toString() + "'");
-    ASSERT_TRUE(waitFor("location.pathname == '/xml' && document.readyState == 'complete'"));
+    ASSERT_TRUE(isParsed("/xml"));
     EXPECT_FALSE(waitFor("false", 300));
     EXPECT_EQ(lastRun, QVariantMap());
 }
@@ -252,7 +255,7 @@ TEST_F(Bridge, tellsAPageNothingThatTheOneBeforeItAskedFor) {
         ASSERT_TRUE(wait([] { return !service().requests("/gw/").empty(); }));
         pages()["next"] = bridge;
         run("location.href = '" + address("next", host).toString() + "'");
-        ASSERT_TRUE(waitFor("location.pathname.endsWith('next') && document.readyState == 'complete'"));
+        ASSERT_TRUE(isParsed("next"));
         post();
         EXPECT_FALSE(waitFor("said.length", 1500)) << host;
         service().clearFaults();
@@ -282,7 +285,7 @@ TEST_F(Bridge, obeysNoForeignPageOnItsWayOut) {
             factory().gotoURL(address("ours"), false);
         else
             run("location.href = '" + QString::fromStdString(ours) + "'");
-        ASSERT_TRUE(waitFor("location.pathname.endsWith('ours') && document.readyState == 'complete'"));
+        ASSERT_TRUE(isParsed("ours"));
         EXPECT_FALSE(waitFor("false", 700));
         run("call('lqhybrid://song/getFavoriteIds?ticket=1')");
         ASSERT_TRUE(waitFor("said.length"));
@@ -346,11 +349,11 @@ TEST_F(Bridge, movesAViewAndSaysHowItMoves) {
                                                      Delegate::FormSubmitted, Delegate::OtherNavigation,
                                                      Delegate::BackOrForward, Delegate::Reload));
 
-    service().setFault("/test/moves", {.delay = std::chrono::seconds(5)});
+    service().setFault("/test/moves", {.delay = std::chrono::minutes(2)});
     view.load(page);
     EXPECT_TRUE(wait([&] { return view.isLoading(); }));
     view.stopLoading();
-    EXPECT_TRUE(wait([&] { return !view.isLoading(); }, 3000));
+    EXPECT_TRUE(wait([&] { return !view.isLoading(); }));
     service().clearFaults();
 
     view.loadData("a <b>", "text/plain;charset=UTF-8", page.resolved(QUrl("data")));

@@ -75,16 +75,26 @@ protected:
         return condition();
     }
 
+    // What the page on show says, when it does.
+    static std::shared_ptr<const std::optional<QVariant>> ask(const QString& script) {
+        PontelWebView* const view = factory().currentWebContainer()->webView();
+        const auto answer = std::make_shared<std::optional<QVariant>>();
+        view->evaluateJavaScript(script, [answer](const QVariant& value) { *answer = value; });
+        return answer;
+    }
     // In the page on show; invalid when it takes too long.
     static QVariant run(const QString& script) {
-        PontelWebView* const view = factory().currentWebContainer()->webView();
-        const auto result = std::make_shared<std::optional<QVariant>>(); // which a late answer outlives
-        view->evaluateJavaScript(script, [result](const QVariant& value) { *result = value; });
-        EXPECT_TRUE(wait([&] { return result->has_value(); }));
-        return result->value_or(QVariant());
+        const auto answer = ask(script);
+        EXPECT_TRUE(wait([&] { return answer->has_value(); }));
+        return answer->value_or(QVariant());
     }
-    // Until the expression is true in the page on show.
+    // Until the expression is true in the page on show. One that is left may take a question along.
     static bool waitFor(const QString& expression, int milliseconds = 60'000) {
-        return wait([&] { return run("!!(" + expression + ")").toBool(); }, milliseconds);
+        return wait(
+            [&] {
+                const auto answer = ask("!!(" + expression + ")");
+                return wait([&] { return answer->has_value(); }, 5000) && (*answer)->toBool();
+            },
+            milliseconds);
     }
 };

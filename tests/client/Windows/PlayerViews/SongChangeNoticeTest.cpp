@@ -52,7 +52,7 @@ struct SongChangeNoticeTest : PlayerFixture {
         QSignalSpy left(&platform::ApplicationLifecycle::instance(),
                         &platform::ApplicationLifecycle::didResignActive);
         window.close(); // the music goes on
-        ASSERT_TRUE(left.wait());
+        ASSERT_TRUE(!left.isEmpty() || left.wait());
     }
 };
 

@@ -68,9 +68,12 @@ TEST_F(FeedbackTest, SendsOnceAndStaysWhenItWasNotTaken) {
 
 TEST(FeedbackWindow, TakesTypingAtOnceAndTabLeadsToTheContact) {
     QString typed, contact;
-    QTimer::singleShot(300, qApp, [&] {
+    QTimer typist;
+    QObject::connect(&typist, &QTimer::timeout, [&] {
         QWidget* const window = QApplication::activeModalWidget();
-        ASSERT_TRUE(window);
+        if (!window || !window->isActiveWindow())
+            return;
+        typist.stop();
         QTest::keyClicks(window->focusWidget(), "Good");
         QTest::keyClick(window->focusWidget(), Qt::Key_Tab);
         QTest::keyClicks(window->focusWidget(), "123");
@@ -78,6 +81,7 @@ TEST(FeedbackWindow, TakesTypingAtOnceAndTabLeadsToTheContact) {
         contact = window->findChild<LQInput*>()->text();
         window->close();
     });
+    typist.start(20);
     LQFeedbackVC::showModalWindow();
     EXPECT_EQ(typed, "Good");
     EXPECT_EQ(contact, "123");

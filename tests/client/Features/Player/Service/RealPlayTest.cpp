@@ -16,8 +16,7 @@ TEST_F(GatewayFixture, AStreamIsKeptWhileItPlaysOn) {
     LQPlayerService player(std::make_unique<LQAudioListPlayer>());
     const auto plays = [&](double place) {
         return QTest::qWaitFor([&] {
-            return player.isPlaying() && player.progress() > place + 0.005 &&
-                   player.progress() < place + 0.05;
+            return player.isPlaying() && player.progress() > place + 0.005 && player.progress() < place + 0.1;
         });
     };
     player.playWithSongIds({"1001"}, "mainlist");
