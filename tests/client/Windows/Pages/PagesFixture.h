@@ -68,11 +68,13 @@ protected:
         const QDeadlineTimer end(milliseconds);
         QTimer wakeUp;
         wakeUp.start(20);
-        while (!condition() && !end.hasExpired()) {
+        while (!condition()) {
+            if (end.hasExpired())
+                return false;
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
             QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         }
-        return condition();
+        return true;
     }
 
     // What the page on show says, when it does.
