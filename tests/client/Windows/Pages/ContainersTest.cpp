@@ -182,7 +182,7 @@ TEST_F(Containers, keepsSidebarPagesAndOpensTheirLinksElsewhere) {
     ASSERT_TRUE(shows("home"));
     LQWebViewController* const home = factory().currentWebContainer();
     run("document.getElementById('self').click()");
-    ASSERT_TRUE(waitFor("location.search == '?again'"));
+    ASSERT_TRUE(waitFor("location.search == '?again' && document.getElementById('link')"));
     run("document.getElementById('link').click()");
     ASSERT_TRUE(wait([&] { return factory().currentWebContainer() != home; }));
     ASSERT_TRUE(shows("b"));
