@@ -1,7 +1,6 @@
 #include "Faults.h"
 
 #include <algorithm>
-#include <thread>
 #include <utility>
 
 namespace service {
@@ -63,7 +62,8 @@ void sendFaulty(httplib::Response& response, std::string content, const std::str
     const size_t chunk = fault.bytesPerSecond ? std::max<size_t>(*fault.bytesPerSecond / 20, 1) : size;
     response.set_content_provider(
         size, type,
-        [content = std::move(content), chunk, slow = fault.bytesPerSecond.has_value(),
+        [content = std::move(content), chunk, cleared = fault.cleared,
+         slow = fault.bytesPerSecond.has_value(),
          left = fault.cutAfter.value_or(size)](size_t offset, size_t length, auto& sink) mutable {
             if (left == 0)
                 return false;
@@ -71,7 +71,7 @@ void sendFaulty(httplib::Response& response, std::string content, const std::str
             sink.write(content.data() + offset, part);
             left -= part;
             if (slow)
-                std::this_thread::sleep_for(std::chrono::milliseconds(50));
+                cleared.wait_for(std::chrono::milliseconds(50));
             return true;
         });
 }

@@ -205,13 +205,13 @@ TEST_F(Site, goesFromSongToSongWithTheArrows) {
 
 TEST_F(Site, downloadsAnAlbum) {
     LQUser::currentUser().updateWithDictionary({{"userId", "9"}});
-    service().setFault("/audio", {.bytesPerSecond = 500'000});
+    service().setFault("/audio", {.bytesPerSecond = 20'000}); // until it has been seen
     open("album-detail", {{"id", 11}});
     run("document.querySelector('.download').click()");
     const auto& manager = LQSongDownloadManager::instance();
     EXPECT_TRUE(wait([&] { return manager.allTaskNodes().size() > 1; }));
     open("local-song");
-    EXPECT_TRUE(waitFor("document.querySelector('.downloads progress')?.value > 0"));
+    ASSERT_TRUE(waitFor("document.querySelector('.downloads progress')?.value > 0"));
     run("document.querySelector('.downloads li button').click()");
     EXPECT_TRUE(
         wait([&] { return manager.allTaskNodes().value(0)->taskStatus == LQDownloadStatus::Paused; }));
