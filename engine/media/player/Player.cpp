@@ -88,9 +88,9 @@ void Player::open(const std::string& address, bool useCacheFile) {
     previous.request_stop();
 
     const MediaRequest request{address, useCacheFile ? cachePath_ : std::string()};
+    received_ = 0;
     commands_.post(
         [this, request, opening, stop = fresh.get_token()] { openSession(request, opening, stop); });
-    received_ = 0;
     if (const auto interval = speedInterval_.load(); interval.count() > 0)
         events_.thread().post([=, this] { reportSpeed(opening, interval); }, interval);
 }
