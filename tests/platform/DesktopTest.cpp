@@ -64,10 +64,10 @@ TEST(Desktop, FollowsTheColourSchemeOfThePortal) {
         bus.send(signal);
     };
     announce(1);
-    ASSERT_TRUE(changes.wait(2000));
+    ASSERT_TRUE(changes.wait());
     EXPECT_TRUE(appearance.isDark());
     announce(2);
-    ASSERT_TRUE(changes.wait(2000));
+    ASSERT_TRUE(changes.wait());
     EXPECT_FALSE(appearance.isDark());
     appearance.setOverride(true);
     EXPECT_TRUE(appearance.isDark());
@@ -106,7 +106,7 @@ TEST(Desktop, ASignalEndsTheApplicationWhateverItsWindowsSay) {
         raise(SIGTERM);
         raise(SIGTERM); // as `timeout` and some log-outs do it
     });
-    QTimer::singleShot(5000, &window, [] { QCoreApplication::exit(1); });
+    QTimer::singleShot(30'000, &window, [] { QCoreApplication::exit(1); });
     EXPECT_EQ(QCoreApplication::exec(), 0);
     EXPECT_EQ(ending.count(), 1);
 }

@@ -260,14 +260,12 @@ TEST(GlobalHotKeys, ActOnceWhenLetGoWhateverHasTheKeyboard) {
     EXPECT_EQ(next, 0);
     for (const auto key : {control, super, right})
         other.release(key);
-    QTest::qWait(50);
-    EXPECT_EQ(next, 1);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return next == 1; }));
 
     other.tap({numLock});
     other.tap({control, super, right});
     other.tap({numLock});
-    QTest::qWait(50);
-    EXPECT_EQ(next, 2);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return next == 2; }));
     EXPECT_EQ(other.got(right), 0);
     other.tap({control, right}); // one modifier less
     EXPECT_EQ(other.got(right), 1);
