@@ -56,7 +56,7 @@ TEST_F(WexoServiceTest, ACallThatIsSentAgainStartsOver) {
 }
 
 TEST_F(WexoServiceTest, ASilentServerIsATimeout) {
-    service_.setFault("/gw/", {.delay = std::chrono::milliseconds(400)});
+    service_.setFault("/gw/", {.delay = 2s});
     request_->timeout = std::chrono::milliseconds(50);
     WexoService::getInstance().send(request_);
     ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks_ > 0; }));
@@ -78,17 +78,17 @@ TEST_F(WexoServiceTest, AllThatIsUnderWayCanBeEnded) {
 }
 
 TEST_F(WexoServiceTest, CallsGrowOldOnlyOnTheirWay) {
-    service_.setFault("/gw/", {.delay = 500ms});
+    service_.setFault("/gw/", {.delay = 400ms});
     gateway_.setHandler("a.b", [](const GatewayCall&) { return GatewayAnswer::success(); });
-    constexpr int calls = 14; // three rounds
+    constexpr int calls = 43; // eight rounds
     for (int i = 0; i < calls; ++i) {
         const auto call = std::make_shared<WexoExtRequest>("a.b", "1.0");
-        call->timeout = 1400ms;
+        call->timeout = 3s;
         call->succeeded = request_->succeeded;
         call->failed = request_->failed;
         WexoService::getInstance().send(call);
     }
-    ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks_ == calls; }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return callbacks_ == calls; }, 30'000));
     EXPECT_EQ(code_, "");
 }
 
@@ -115,11 +115,11 @@ TEST_F(WexoServiceTest, ASilentServiceIsWaitedForOnce) {
     });
     for (int i = 0; i < 7; ++i) {
         const auto call = std::make_shared<WexoExtRequest>("slow", "1.0");
-        call->timeout = i < 6 ? 1000ms : 200ms;
+        call->timeout = i < 6 ? 2000ms : 200ms;
         call->failed = request_->failed;
         WexoService::getInstance().send(call);
     }
-    EXPECT_TRUE(QTest::qWaitFor([&] { return callbacks_ == 7; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return callbacks_ == 7; }, 30'000));
     EXPECT_EQ(code_, "vnsdk request timeout");
     EXPECT_EQ(gateway_.calls("slow").size(), 6u) << "the seventh's time was over before its turn came";
     end->release(7);

@@ -9,6 +9,8 @@
 #include <QTest>
 #include <gmock/gmock.h>
 
+#include <semaphore>
+
 using namespace Qt::StringLiterals;
 using testing::ElementsAre;
 
@@ -154,9 +156,13 @@ TEST_F(DownloaderTest, RefusesWhatHasNoAddressOrPlace) {
 }
 
 TEST_F(DownloaderTest, TellsProgressInSinglePrecision) {
-    service().server().Get("/three", [](const auto&, auto& response) {
-        response.set_content_provider(3, "audio/mpeg", [](size_t at, size_t, auto& sink) {
-            if (at > 0)
+    downloader.setProgressCallbackInterval(60);
+    const auto told = std::make_shared<std::counting_semaphore<>>(0);
+    service().server().Get("/three", [told](const auto&, auto& response) {
+        response.set_content_provider(3, "audio/mpeg", [told](size_t at, size_t, auto& sink) {
+            if (at == 1)
+                told->acquire();
+            else if (at > 1)
                 std::this_thread::sleep_for(std::chrono::milliseconds(100));
             sink.write("abc" + at, 1);
             return true;
@@ -165,8 +171,13 @@ TEST_F(DownloaderTest, TellsProgressInSinglePrecision) {
     bool done = false;
     downloader.download(
         {url(1001).resolved(QUrl("/three")), place(3)},
-        [&](const auto&, double fraction) { fractions << fraction; },
+        [&](const auto&, double fraction) {
+            fractions << fraction;
+            told->release();
+        },
         [&](const auto&, const auto&) { done = true; });
     EXPECT_TRUE(QTest::qWaitFor([&] { return done; }));
+    told->release(); // a server that still waits would never end
+
     EXPECT_THAT(fractions, ElementsAre(0.3333333432674408, 1)); // the second byte comes too soon
 }

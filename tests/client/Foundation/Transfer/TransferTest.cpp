@@ -175,9 +175,10 @@ TEST_F(TransferTest, GoesOnByItselfAfterATimeout) {
     EXPECT_EQ(content(part), song);
 
     fetchSome();
-    service().setFault(path, {.delay = std::chrono::milliseconds(700)});
+    service().setFault(path, {.delay = std::chrono::seconds(3)});
     start(200);
     EXPECT_EQ(end().error.value_or(LQError()).code, TransferTimedOut);
+    service().setFault(path, {.delay = std::chrono::milliseconds(700)});
     start(200, 1);
     EXPECT_TRUE(end().whole);
     EXPECT_EQ(content(part), song);

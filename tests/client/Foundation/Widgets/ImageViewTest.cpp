@@ -155,7 +155,7 @@ TEST_F(ImageViewTest, ASilentServerHasFailed) {
     auto& patience = LQImageLoader::sharedInstance().mostSilence;
     const auto before = std::exchange(patience, std::chrono::milliseconds(100));
     view_.setImageUrl(picture("silent"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !loaded_.isEmpty(); }, 1500));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !loaded_.isEmpty(); }));
     EXPECT_EQ(loaded_, QList<QSize>({QSize(0, 0)}));
     patience = before;
 }

@@ -206,7 +206,7 @@ TEST_F(WindowTest, AnAnimatedWindowDoesNotKeepTheApplicationFromEnding) {
     panel.setControllerAnimator({.present = {}, .dismiss = [](QWidget*) {}});
     panel.show();
     QTimer::singleShot(0, qApp, &QApplication::quit);
-    QTimer::singleShot(5000, &panel, [] { QApplication::exit(1); });
+    QTimer::singleShot(30'000, &panel, [] { QApplication::exit(1); });
     EXPECT_EQ(QApplication::exec(), 0);
 }
 
@@ -225,13 +225,14 @@ TEST_F(WindowTest, AMessageOutlivesTheDialogThatItComesFrom) {
             ASSERT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == &dialog; }));
             if (afterClosing)
                 dialog.close();
-            LQToast::show("登录成功", 0.4);
+            LQToast::show("登录成功", 60);
             dialog.close();
         });
         dialog.show();
         ASSERT_TRUE(QTest::qWaitForWindowActive(&main_));
         ASSERT_TRUE(toast()) << afterClosing;
         EXPECT_EQ(static_cast<LQWindow*>(toast())->parentWindow(), &main_) << afterClosing;
+        LQToast::show("", 0);
         ASSERT_TRUE(QTest::qWaitFor([] { return !toast(); }));
     }
 }
