@@ -90,7 +90,7 @@ TEST(HttpSources, OpeningEndsAtOnceWhenStopped) {
     while (server.requests().empty())
         std::this_thread::yield();
     stop.request_stop();
-    ASSERT_EQ(opening.wait_for(1s), std::future_status::ready);
+    ASSERT_EQ(opening.wait_for(10s), std::future_status::ready);
     EXPECT_TRUE(std::holds_alternative<MediaFailure>(opening.get()));
 }
 

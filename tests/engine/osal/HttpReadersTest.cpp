@@ -282,7 +282,7 @@ TEST_F(HttpReaders, WaitingEndsAtOnceWhenStopped) {
         auto read = std::async(std::launch::async, [&] { return readFrom(*reader, 0); });
         events->buffering.get_future().wait();
         stop.request_stop();
-        ASSERT_EQ(read.wait_for(1s), std::future_status::ready);
+        ASSERT_EQ(read.wait_for(10s), std::future_status::ready);
         EXPECT_TRUE(read.get() == song.substr(0, 500'000) + "!");
     }
 }

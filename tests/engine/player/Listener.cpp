@@ -57,7 +57,7 @@ void Listener::mediaPlayerEventChanged(const tonvale::KWMsgObject& event) {
 }
 
 std::optional<tonvale::KWMsgObject> Listener::waitFor(int32_t message) {
-    const auto deadline = Clock::now() + std::chrono::seconds(10);
+    const auto deadline = Clock::now() + std::chrono::seconds(30);
     for (;;) {
         const auto found = std::ranges::find(events, message, &tonvale::KWMsgObject::iMsg);
         if (found != events.end()) {

@@ -24,7 +24,7 @@ public:
     void mediaPlayerEventChanged(const tonvale::KWMsgObject& event) override;
 
     // Runs the main thread until this event has come (null: it did not within
-    // ten seconds) and takes it and those before it out of `events`.
+    // half a minute) and takes it and those before it out of `events`.
     std::optional<tonvale::KWMsgObject> waitFor(int32_t message);
     // Runs the main thread for this time, or what waits at this moment.
     void runFor(std::chrono::milliseconds time = std::chrono::milliseconds(0));

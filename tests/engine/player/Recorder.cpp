@@ -20,7 +20,7 @@ Recorder::Recorder() : file_(scratchFolder() / "recording.raw") {
         _exit(127);
     }
     // The sleeping server plays two seconds of silence first.
-    for (int i = 0; i < 500 && readFile(file_).empty(); ++i)
+    for (int i = 0; i < 3000 && readFile(file_).empty(); ++i)
         std::this_thread::sleep_for(10ms);
 }
 

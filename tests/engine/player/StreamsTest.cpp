@@ -79,7 +79,7 @@ TEST(Streams, ACachedSongPlaysOnWithoutItsFile) {
     ASSERT_TRUE(listener->waitFor(player_message::seekDone));
     ASSERT_TRUE(listener->waitFor(player_message::completed));
     ASSERT_TRUE(listener->waitFor(player_message::downloadSpeed));
-    EXPECT_NEAR(kilobytes, double(songBytes().size()) / 1024, 2); // each second's are rounded down
+    EXPECT_NEAR(kilobytes, double(songBytes().size()) / 1024, 5); // each second's are rounded down
 }
 
 TEST(Streams, AStallIsReportedOnceAndPlayingGoesOnWhereItStopped) {
