@@ -1,5 +1,6 @@
 #include "LQNavigationVC.h"
 
+#include "Widgets/Base/LQShowWhatFits.h"
 #include "Widgets/Button/LQIconButton.h"
 #include "Widgets/Button/LQStyledButtons.h"
 #include "Widgets/Guide/LQGuidePopover.h"
@@ -17,6 +18,7 @@ constexpr int buttonSide = 24;
 constexpr int avatarSide = 32;
 constexpr int loginWidth = 80;
 constexpr int mostNicknameWidth = 120;
+constexpr int leastSearchWidth = 120;
 
 // The picture of a user without one.
 QImage defaultAvatar() {
@@ -114,11 +116,20 @@ void LQNavigationVC::layOut() {
         return left + width;
     };
     int right = place(goBackBtn_, 24, buttonSide, buttonSide);
-    right = place(goForwardBtn_, right, buttonSide, buttonSide);
-    right = place(refreshBtn_, right + 18, buttonSide, buttonSide);
+    int left = width() - 25;
+    const int userWidth = loginBtn_->isHidden() ? 10 + avatarSide : loginWidth;
+    LQShowWhatFits(left - userWidth - 16 - right, {{searchInput_, 16 + leastSearchWidth},
+                                                   {settingBtn_, buttonSide + 16},
+                                                   {refreshBtn_, 18 + buttonSide},
+                                                   {goForwardBtn_, buttonSide},
+                                                   {miniModeBtn_, buttonSide + 16},
+                                                   {separator_, 1 + 16}});
+    if (!goForwardBtn_->isHidden())
+        right = place(goForwardBtn_, right, buttonSide, buttonSide);
+    if (!refreshBtn_->isHidden())
+        right = place(refreshBtn_, right + 18, buttonSide, buttonSide);
     const int searchLeft = right + 16;
 
-    int left = width() - 25;
     for (LQToolbarButton* const button : {miniModeBtn_, settingBtn_}) {
         if (button->isHidden())
             continue;
@@ -130,7 +141,8 @@ void LQNavigationVC::layOut() {
         left -= 1 + 16;
     }
     place(loginBtn_, left - loginWidth, loginWidth, buttonSide);
-    const int nameWidth = std::min(mostNicknameWidth, nicknameButton_->sizeHint().width());
+    const int nameWidth = std::clamp(left - userWidth - 16 - leastSearchWidth - searchLeft, 0,
+                                     std::min(mostNicknameWidth, nicknameButton_->sizeHint().width()));
     const int userLeft = left - nameWidth - 10 - avatarSide;
     place(nicknameButton_, userLeft, nameWidth + 10 + avatarSide, avatarSide);
     place(avatarImageView_, userLeft, avatarSide, avatarSide);

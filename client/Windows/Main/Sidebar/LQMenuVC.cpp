@@ -121,10 +121,10 @@ void LQMenuVC::reloadData() {
             view = entry ? makeEntry() : makeHeading();
         rebind(int(i));
         view->setGeometry(0, top, sidebarWidth, view->sizeHint().height());
-        view->show();
         top += view->height();
     }
     rows_->resize(sidebarWidth, top + listBottom);
+    resizeEvent(nullptr);
 
     // As they stand; by itself the order is that of their making.
     QWidget* before = mainMenuButton_;
@@ -147,6 +147,11 @@ void LQMenuVC::paintEvent(QPaintEvent*) {
 
 void LQMenuVC::resizeEvent(QResizeEvent*) {
     windowControlView_->setGeometry(16, 10, 56, 16);
-    mainMenuButton_->setGeometry(width() - 16 - 24, 6, 24, 24);
+    // Cut off beside the icons.
+    const bool isWhole = width() >= sidebarWidth;
+    windowControlView_->setVisible(isWhole);
+    for (QWidget* const view : menuViews_)
+        view->setVisible(isWhole || qobject_cast<LQMenuItemCell*>(view));
+    mainMenuButton_->setGeometry(isWhole ? width() - 16 - 24 : (width() - 24) / 2, 6, 24, 24);
     scrollView_->setGeometry(0, listTop, width(), height() - listTop);
 }

@@ -12,6 +12,7 @@ class LQMenuVC : public LQView {
     Q_OBJECT
 public:
     static constexpr int sidebarWidth = 176;
+    static constexpr int iconsWidth = 48; // cut off before the texts
 
     explicit LQMenuVC(LQMenuViewModel& model, QWidget* parent = nullptr);
 

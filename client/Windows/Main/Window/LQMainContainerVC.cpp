@@ -19,6 +19,7 @@ namespace {
 constexpr auto slideTime = 250ms;
 constexpr auto toggleBurst = 100ms;
 constexpr int playListWidth = 316;
+constexpr int leastPageWidth = 320; // beside the whole sidebar
 constexpr int visiblePlayBar = LQPlayerView::barHeight - LQPlayerView::overlap;
 
 } // namespace
@@ -49,7 +50,8 @@ LQMainContainerVC::LQMainContainerVC(const Parts& p, QWidget* parent)
 LQMainContainerVC::~LQMainContainerVC() = default;
 
 void LQMainContainerVC::resizeEvent(QResizeEvent*) {
-    const int left = LQMenuVC::sidebarWidth;
+    const bool isNarrow = width() < LQMenuVC::sidebarWidth + leastPageWidth;
+    const int left = isNarrow ? LQMenuVC::iconsWidth : LQMenuVC::sidebarWidth;
     parts_.menuVC->setGeometry(0, 0, left, height() - visiblePlayBar);
     parts_.contentView->setGeometry(left, 0, width() - left, height());
     parts_.navigationVC->setGeometry(left, 0, width() - left, LQNavigationVC::barHeight);
@@ -121,13 +123,14 @@ void LQMainContainerVC::debounceShowOrHiddenPlayList() {
     playListWindow_->setCornerRadius(0);
     playListWindow_->setMovableByBackground(false);
     // Over the whole bar: the time on its slider reaches above the rest, and this is a window of its own.
-    content->resize(playListWidth, main->height() - LQPlayerView::barHeight);
+    const int wide = std::min(playListWidth, width());
+    content->resize(wide, main->height() - LQPlayerView::barHeight);
     playListWindow_->setContentView(content);
-    auto* const foot = new PlayListFoot(
-        content, {width() - playListWidth, parts_.playerVC->y(), playListWidth, LQPlayerView::overlap}, this);
+    auto* const foot =
+        new PlayListFoot(content, {width() - wide, parts_.playerVC->y(), wide, LQPlayerView::overlap}, this);
     foot->stackUnder(parts_.playerVC);
     foot->show();
-    playListWindow_->move(main->geometry().topRight() + QPoint(1 - playListWidth, 0));
+    playListWindow_->move(main->geometry().topRight() + QPoint(1 - wide, 0));
     playListWindow_->setControllerAnimator(LQPlayListVC::animator());
     playListWindow_->setParentWindow(main);
     playListWindow_->setParentWindowDidBecomeKeyWindow([this] { showOrHiddenPlayList(); });

@@ -17,6 +17,7 @@
 #include "SongLists/LQFavoriteButton.h"
 #include "SongLists/LQSongCollectService.h"
 #include "Statistics/LQStatistics.h"
+#include "Widgets/Base/LQShowWhatFits.h"
 #include "Widgets/HUD/LQToast.h"
 #include "Widgets/Href/LQHref.h"
 #include "Widgets/Label/LQStyledLabels.h"
@@ -34,7 +35,8 @@ namespace {
 const QString source = u"playbar"_s;
 constexpr int coverSide = LQPlayerView::barHeight - LQPlayerView::overlap;
 constexpr int playSide = 42;
-constexpr int mostTextWidth = 190;
+constexpr int leastTextWidth = 80, mostTextWidth = 190;
+constexpr int leastVolumeWidth = 50, mostVolumeWidth = 80;
 constexpr int groundFade = 150; // ms
 
 LQPlayerService& player() {
@@ -230,29 +232,46 @@ void LQPlayerView::resizeEvent(QResizeEvent*) {
     const int previousLeft = playLeft - 16 - 24;
     const int textLeft = place(songCoverImageView_, 0, 0, {coverSide, coverSide}) + 8;
     place(coverButton_, 0, 0, {coverSide, coverSide});
-    constexpr int besideText = 16 + 38 + 16 + 24 + 16 + 24 + 16; // the buttons up to the middle
-    const int textRoom = std::min(mostTextWidth, previousLeft - besideText - textLeft);
+    for (QWidget* const cover : std::initializer_list<QWidget*>{songCoverImageView_, coverButton_})
+        cover->setVisible(coverSide + 16 <= previousLeft);
+    const int leftRoom = previousLeft - 16 - textLeft;
+    const int besideText = LQShowWhatFits(
+        leftRoom - leastTextWidth, {{favoriteBtn_, 16 + 24}, {moreBtn_, 16 + 24}, {toneBtn_, 16 + 38}});
+    const int textRoom = std::min(mostTextWidth, leftRoom - besideText);
     const auto placeText = [&](QLabel* label, int bottom, int height) {
         return place(label, textLeft, bottom, {std::min(label->sizeHint().width(), textRoom), height});
     };
     const bool hasArtist = !artistNameLabel_->text().isEmpty(); // opened files may have none
     const int textRight =
         std::max(placeText(songNameLabel_, hasArtist ? 35 : 26, 20), placeText(artistNameLabel_, 17, 17));
-    int left = place(toneBtn_, textRight + 16, 24, {38, 24});
+    int left = textRight;
+    if (!toneBtn_->isHidden())
+        left = place(toneBtn_, left + 16, 24, {38, 24});
     left = place(favoriteBtn_, left + 16, 24, small);
     place(moreBtn_, left + 16, 24, small);
 
     place(previousBtn_, previousLeft, 24, small);
     left = place(playBtn_, playLeft, 15, {playSide, playSide});
-    place(nextBtn_, left + 16, 24, small);
+    left = place(nextBtn_, left + 16, 24, small) + 16;
 
     int right = width() - 24;
+    const int room = right - left;
+    const int rest = room - LQShowWhatFits(room, {{soundBtn_, 24},
+                                                  {slider_, 4 + leastVolumeWidth},
+                                                  {playListBtn_, 16 + 24},
+                                                  {cycleModeBtn_, 16 + 24},
+                                                  {equalizerBtn_, 16 + 24},
+                                                  {lyricsBtn_, 16 + 24}});
+    const int volume = std::min(leastVolumeWidth + rest, mostVolumeWidth);
     for (QWidget* const button : {playListBtn_, lyricsBtn_, equalizerBtn_, cycleModeBtn_}) {
+        if (button->isHidden())
+            continue;
         place(button, right - 24, 24, small);
         right -= 24 + 16;
     }
-    place(slider_, right - 80, 28, {80, 16});
-    place(soundBtn_, right - 80 - 24 - 4, 24, small);
+    if (!slider_->isHidden())
+        right = place(slider_, right - volume, 28, {volume, 16}) - volume - 4;
+    place(soundBtn_, right - 24, 24, small);
     playerSliderBar_->setGeometry(0, 0, width(), 2 * overlap);
 }
 

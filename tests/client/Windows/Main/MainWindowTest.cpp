@@ -5,10 +5,12 @@
 #include "Main/Sidebar/LQMenuViewModel.h"
 #include "Main/Window/LQMainContainerVC.h"
 #include "Main/Window/LQMainWindow.h"
+#include "PlayerViews/PlayBar/LQPlayerSliderBar.h"
 #include "PlayerViews/PlayBar/LQPlayerView.h"
 #include "PlayerViews/Queue/PlayListFoot.h"
 #include "SongLists/LQSongCollectService.h"
 #include "Widgets/Button/LQButton.h"
+#include "Widgets/Label/LQLabel.h"
 #include "Widgets/Window/LQWindow.h"
 #include "platform/NotificationCenter.h"
 
@@ -78,6 +80,44 @@ TEST_F(MainWindowTest, EverythingHasItsPlace) {
     EXPECT_EQ(page->geometry(), QRect(176, 0, 944 - 176, 670));
     EXPECT_EQ(navigation->geometry(), QRect(176, 0, 944 - 176, 80));
     EXPECT_EQ(bar->geometry(), QRect(0, 670 - 82, 944, 82));
+}
+
+// Tiling desktops and split screens make a window as narrow as they like.
+TEST_F(MainWindowTest, NothingLiesOverSomethingElseInANarrowTile) {
+    const auto controls = [](const QWidget* part) {
+        QList<QWidget*> seen = part->findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
+        seen.removeIf([](const QWidget* one) {
+            return !one->isVisible() || one->width() == 0 || !(one->focusPolicy() & Qt::TabFocus) ||
+                   qobject_cast<const LQPlayerSliderBar*>(one); // it reaches over the bar's edge
+        });
+        return seen;
+    };
+    for (auto* const text : bar->findChildren<LQLabel*>())
+        text->setText(u"第三个路口右转，然后一直往前走"_s);
+    const QString nickname = u"一个名字很长很长的听众"_s;
+    for (const bool isSignedIn : {false, true}) {
+        navigation->updateViewWithUser(isSignedIn ? std::optional(nickname) : std::nullopt, {});
+        for (int width = 944; width >= 250; --width) {
+            container->resize(width, 670);
+            for (const QWidget* const part : std::initializer_list<QWidget*>{bar, navigation, menu}) {
+                const auto seen = controls(part);
+                for (const QWidget* const one : seen) {
+                    ASSERT_TRUE(part->rect().contains(one->geometry())) << width << ' ' << one;
+                    for (const QWidget* const other : seen)
+                        ASSERT_TRUE(one == other || !one->geometry().intersects(other->geometry()))
+                            << width << ": " << one->accessibleName().toStdString() << " and "
+                            << other->accessibleName().toStdString();
+                }
+            }
+            QStringList names;
+            for (const QWidget* const one : controls(bar))
+                names << one->accessibleName();
+            for (const QString& name : {u"上一首"_s, u"播放"_s, u"下一首"_s, u"静音"_s})
+                ASSERT_TRUE(names.contains(name)) << width << name.toStdString();
+            ASSERT_TRUE(names.contains(u"音量"_s) || width < 360) << width;
+            ASSERT_TRUE(names.contains(u"播放列表"_s) || width < 440) << width;
+        }
+    }
 }
 
 TEST_F(MainWindowTest, ABurstOfTogglesOpensThePlayListOnce) {
