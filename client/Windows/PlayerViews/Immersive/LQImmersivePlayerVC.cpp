@@ -2,6 +2,7 @@
 
 #include "Lyrics/View/LQImmersiveLyricVC.h"
 #include "Player/Service/LQPlayerService.h"
+#include "PlayerViews/PlayBar/LQPlayerView.h"
 #include "PlayerViews/Song/BlurredCover.h"
 #include "PlayerViews/Song/CoverOnDisk.h"
 #include "PlayerViews/Song/LQSimpleSongVM.h"
@@ -20,7 +21,9 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int coverSide = 400;
+constexpr int leastCoverSide = 160, coverSide = 400;
+constexpr int leastTextWidth = 200;
+constexpr int foldBottom = 10 + 44;
 
 void fold() {
     LQShell::sharedInstance().exec(u"lqcommand://player/show"_s);
@@ -81,13 +84,17 @@ void LQImmersivePlayerVC::viewDidChangeStyle() {
 void LQImmersivePlayerVC::resizeEvent(QResizeEvent*) {
     backgroundImage_->setGeometry(rect());
     windowControlView_->setGeometry(16, 10, 56, 16);
-    cover_->move(72, height() / 2 - 20 - coverSide / 2);
-    const int diskRight = cover_->geometry().right() + 1;
-    foldBtn_->setGeometry(diskRight - 110, 10, 240, 44);
+    int top = std::max(height() / 2 - 20 - coverSide / 2, foldBottom);
+    const int bottom = std::min(top + coverSide, height() - LQPlayerView::barHeight);
+    // In a small window the cover makes room for the words.
+    const int right = width() - 39;
+    const int side = std::min({coverSide, bottom - top, right - leastTextWidth - 72 - 73});
+    cover_->setVisible(side >= leastCoverSide);
+    cover_->setGeometry(72, (top + bottom - side) / 2, side + CoverOnDisk::crescent, side);
+    const int left = cover_->isHidden() ? 39 : 72 + side + 73;
+    const int wide = right - left;
+    foldBtn_->setGeometry((cover_->isHidden() ? width() / 2 : left - 39) - 120, 10, 240, 44);
 
-    const int left = 72 + coverSide + 73;
-    const int wide = width() - (72 + coverSide) - 72 - 40;
-    int top = cover_->y();
     songNameLabel_->setGeometry(left, top, wide, 50);
     top += 50 + 5;
     int x = left;
@@ -95,7 +102,6 @@ void LQImmersivePlayerVC::resizeEvent(QResizeEvent*) {
         label->setGeometry(x, top, std::min(label->sizeHint().width(), std::max(most, 0)), 30);
         x += label->width();
     };
-    const int right = left + wide;
     if (!artistNameLabel_->isHidden()) {
         place(artistTitleLabel_, right - x);
         // A long name leaves the album its part.
@@ -105,7 +111,7 @@ void LQImmersivePlayerVC::resizeEvent(QResizeEvent*) {
     place(albumTitleLabel_, right - x);
     place(albumNameLabel_, right - x);
     top += 30 + 35;
-    lyricVC_->setGeometry(left, top, wide, cover_->geometry().bottom() + 1 - 5 - top);
+    lyricVC_->setGeometry(left, top, wide, bottom - 5 - top);
 }
 
 void LQImmersivePlayerVC::showEvent(QShowEvent* event) {

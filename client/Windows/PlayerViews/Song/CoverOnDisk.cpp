@@ -10,14 +10,13 @@
 #include <QTimer>
 
 CoverOnDisk::CoverOnDisk(int side, double shade, QWidget* parent)
-    : QWidget(parent), diskRoundView_(new LQImageView(this)), coverImageView_(new SongCover(this)) {
+    : QWidget(parent), pictureSize_(side, side), diskRoundView_(new LQImageView(this)),
+      coverImageView_(new SongCover(this)) {
     resize(side + crescent, side);
-    diskRoundView_->setGeometry(crescent, 0, side, side);
     diskRoundView_->setRounded(true);
     diskRoundView_->setImageScaling(LQImageView::ScaleToFill);
     diskRoundView_->setBackgroundColor(QColor(0x333333));
     diskRoundView_->setOverlayColor(QColor::fromRgbF(0, 0, 0, float(shade)));
-    coverImageView_->setGeometry(0, 0, side, side);
     coverImageView_->setCornerLevel(2);
     platform::NotificationCenter::defaultCenter().addObserver(this, LQPlayItemChangedNotification,
                                                               [this](const auto&) { playItemChanged(); });
@@ -38,7 +37,7 @@ void CoverOnDisk::playItemChanged() {
     scale_ = scale;
     auto& loader = LQImageLoader::sharedInstance();
     loader.cancel(this);
-    const QUrl picture = LQImageLoader::addressFor(address, coverImageView_->size());
+    const QUrl picture = LQImageLoader::addressFor(address, pictureSize_);
     const QImage known = loader.cachedImage(picture);
     if (address.isEmpty() || !known.isNull())
         show(known, !coverImageView_->image().isNull()); // the first is there from the start
@@ -59,4 +58,9 @@ void CoverOnDisk::show(const QImage& cover, bool fades) {
 void CoverOnDisk::paintEvent(QPaintEvent*) {
     if (scale_ != LQImageUtils::screenScale())
         playItemChanged();
+}
+
+void CoverOnDisk::resizeEvent(QResizeEvent*) {
+    diskRoundView_->setGeometry(crescent, 0, height(), height());
+    coverImageView_->setGeometry(0, 0, height(), height());
 }

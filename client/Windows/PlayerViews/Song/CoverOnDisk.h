@@ -12,7 +12,7 @@ class CoverOnDisk : public QWidget {
 public:
     static constexpr int crescent = 24; // of the disc, beside the cover
 
-    // `side` of the cover; `shade` darkens the disc, 0 to 1.
+    // `side` of the cover, which may be made smaller; `shade` darkens the disc, 0 to 1.
     CoverOnDisk(int side, double shade, QWidget* parent);
 
     void setAlwaysDark();
@@ -22,11 +22,13 @@ signals:
 
 protected:
     void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
 
 private:
     void playItemChanged();
     void show(const QImage& cover, bool fades);
 
+    const QSize pictureSize_;
     QString address_, shownAddress_;
     double scale_ = 0; // of the screens that the cover was asked for
     LQImageView* diskRoundView_;

@@ -1,8 +1,10 @@
 #include "../../../support/TextSize.h"
 #include "../../Features/Player/Service/PlayerFixture.h"
 #include "Base/Environment/LQServiceSettings.h"
+#include "Lyrics/View/LQImmersiveLyricVC.h"
 #include "Player/SoundEffect/LQPlayerSoundEffectService.h"
 #include "PlayerViews/FullScreen/LQFullScreenModeVC.h"
+#include "PlayerViews/Immersive/LQImmersivePlayerVC.h"
 #include "PlayerViews/PlayBar/LQPlayerSliderBar.h"
 #include "PlayerViews/PlayBar/LQPlayerToneQualityController.h"
 #include "PlayerViews/PlayBar/LQPlayerView.h"
@@ -369,6 +371,27 @@ TEST_F(PlayerViewsTest, ThePlayersCoverIsAsSharpAsTheScreen) {
             cover.grab();
             return pixels == 2 * percent;
         })) << percent;
+    }
+}
+
+TEST_F(PlayerViewsTest, TheCoverMakesRoomForTheWordsInASmallWindow) {
+    fill({1001});
+    play(0);
+    LQImmersivePlayerVC& view = shown(new LQImmersivePlayerVC);
+    const auto* const cover = view.findChild<CoverOnDisk*>();
+    const auto* const lyric = view.findChild<LQImmersiveLyricVC*>();
+    for (const auto& [size, side] : {std::pair(QSize(944, 670), 400),
+                                     {{800, 982}, 400},
+                                     {{640, 982}, 256},
+                                     {{500, 982}, 0},
+                                     {{944, 400}, 264},
+                                     {{400, 400}, 0}}) {
+        view.resize(size);
+        EXPECT_EQ(cover->isVisible() ? cover->height() : 0, side) << size.width();
+        EXPECT_GE(lyric->width(), 200) << size.width();
+        EXPECT_GE(lyric->height(), 100) << size.width();
+        EXPECT_TRUE(view.rect().adjusted(0, 54, 0, -82).contains(lyric->geometry())) << size.width();
+        EXPECT_FALSE(cover->isVisible() && cover->geometry().intersects(lyric->geometry())) << size.width();
     }
 }
 
