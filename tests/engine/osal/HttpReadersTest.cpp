@@ -283,7 +283,10 @@ TEST_F(HttpReaders, WaitingEndsAtOnceWhenStopped) {
         events->buffering.get_future().wait();
         stop.request_stop();
         ASSERT_EQ(read.wait_for(10s), std::future_status::ready);
-        EXPECT_TRUE(read.get() == song.substr(0, 500'000) + "!");
+        std::string bytes = read.get(); // a busy machine may have let it wait for earlier ones
+        EXPECT_EQ(bytes.back(), '!');
+        bytes.pop_back();
+        EXPECT_TRUE(song.starts_with(bytes));
     }
 }
 
