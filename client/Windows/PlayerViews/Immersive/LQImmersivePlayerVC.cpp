@@ -108,6 +108,8 @@ void LQImmersivePlayerVC::resizeEvent(QResizeEvent*) {
         place(artistNameLabel_, (right - x) * (albumNameLabel_->isHidden() ? 2 : 1) / 2);
         x += 32;
     }
+    if (right - x < 2 * albumTitleLabel_->sizeHint().width()) // alone it says nothing
+        x = right;
     place(albumTitleLabel_, right - x);
     place(albumNameLabel_, right - x);
     top += 30 + 35;
