@@ -183,7 +183,7 @@ TEST_F(DownloadsTest, AFailureStaysOneUntilItIsTriedAgain) {
         EXPECT_TRUE(waitFor({1006}));
         EXPECT_THAT(told, ElementsAre(std::pair(1001, 1003), std::pair(1001, 1006)));
         EXPECT_THAT(library.songs, IsEmpty());
-        EXPECT_EQ(library.rows.size(), 1U);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return Needs(library).unfinished().size() == 1; }));
         EXPECT_TRUE(QTest::qWaitFor([] { return QDir(SongFilePath::folder()).isEmpty(); }));
         service().clearFaults();
     };
