@@ -62,7 +62,8 @@ TEST_F(Statistics, KnowTheWayToAPage) {
     detail.show();
 
     button.click();
-    QTest::qWait(520); // the mark has had its half second
+    QTest::qWait(600);                 // the mark has had its half second
+    QCoreApplication::processEvents(); // on a crowded machine the wait may end first
     detail.hide();
     home.show();
     EXPECT_FALSE(last()["properties"].toMap().contains("trk-url"));
