@@ -8,8 +8,6 @@
 #include "platform/MainThread.h"
 #include "platform/SerialQueue.h"
 
-#include <QFile>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -29,21 +27,21 @@ void fetch(const QString& address, double side, const std::function<void(const Q
 }
 
 struct Names {
-    QString path, title, artist, album, cover;
+    LQTagLibWrapper file; // which may go while it waits, and another song's come in its place
+    QString title, artist, album, cover;
 };
 
 void write(const Names& names, const QImage& cover) {
-    if (!QFile::exists(names.path)) // deleted while it waited
+    LQTagLibWrapper file = names.file;
+    if (!file.whilePresent([&] { return FileIcon::set(file.path(), cover), true; }))
         return;
-    FileIcon::set(names.path, cover);
-    LQTagLibWrapper file(names.path);
     file.readFile();
     file.texts.title = names.title;
     file.texts.artist = names.artist;
     file.texts.album = names.album;
     file.artwork = cover;
     if (!file.save())
-        qWarning() << "LQLocalMusic: no tags written to" << names.path;
+        qWarning() << "LQLocalMusic: no tags written to" << file.path();
 }
 
 // Files can come faster than they are written: of those that wait, only a few have their
@@ -76,7 +74,7 @@ void writeNext() {
 } // namespace
 
 void LQAudioTagUtil::writeTagToAudioFile(const QString& path, const LQSong& song) {
-    const Names names{path, song.songName, song.artistName, song.albumName, song.albumLogo};
+    const Names names{LQTagLibWrapper(path), song.songName, song.artistName, song.albumName, song.albumLogo};
     platform::runOnMainThread([names] {
         waiting << names;
         writeNext();

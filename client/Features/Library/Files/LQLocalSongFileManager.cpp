@@ -176,6 +176,5 @@ bool LQLocalSongFileManager::deleteSongFile(const LQLocalSong& song) {
     if (const QUrl picture(song.albumLogo); picture.isLocalFile())
         if (const QString file = ImageFolder::fileOf(picture); !file.isNull())
             QFile::remove(file);
-    FileIcon::set(song.path, {});
     return LQTagLibWrapper::removeFile(song.path);
 }

@@ -1,12 +1,14 @@
 #include "LQTagLibWrapper.h"
 
 #include "Base/Utils/CopyFile.h"
+#include "FileIcon.h"
 #include "LQLocalSongEncryptor.h"
 #include "TagEncoding.h"
 
 #include <QBuffer>
 #include <QFile>
 #include <QFileInfo>
+#include <QHash>
 
 #include <apefile.h>
 #include <apetag.h>
@@ -200,11 +202,26 @@ bool addCover(TagLib::File* file, const QImage& image) {
 
 // Held while a file takes its new form, or goes.
 std::mutex replacing;
+// How many files have gone from a path. Nothing else tells the next one reliably: many disks count
+// whole seconds, and give a file's number away again.
+QHash<QString, int> removals;
 
 } // namespace
 
+LQTagLibWrapper::LQTagLibWrapper(const QString& path) : path_(path) {
+    const std::lock_guard lock(replacing);
+    removals_ = removals.value(path);
+}
+
+bool LQTagLibWrapper::whilePresent(const std::function<bool()>& change) const {
+    const std::lock_guard lock(replacing);
+    return removals.value(path_) == removals_ && QFile::exists(path_) && change();
+}
+
 bool LQTagLibWrapper::removeFile(const QString& path) {
     const std::lock_guard lock(replacing);
+    ++removals[path];
+    FileIcon::set(path, {});
     return QFile::remove(path);
 }
 
@@ -289,9 +306,8 @@ bool LQTagLibWrapper::save(bool force) {
     }
     stream.reset(); // closes the file
     saved = saved && !flushToDisk(fileName(copy)); // it may replace the only copy of a download
-    const std::lock_guard present(replacing);
-    if (saved && QFile::exists(path_) && // else it was deleted meanwhile
-        std::rename(QFile::encodeName(copy), QFile::encodeName(path_)) == 0) {
+    const auto replace = [&] { return std::rename(fileName(copy).c_str(), fileName(path_).c_str()) == 0; };
+    if (saved && whilePresent(replace)) {
         read_ = texts;
         originEncoding_ = encoding_;
         return true;

@@ -3,6 +3,8 @@
 #include <QImage>
 #include <QString>
 
+#include <functional>
+
 // The tags of one audio file. For one thread at a time.
 class LQTagLibWrapper {
 public:
@@ -12,7 +14,9 @@ public:
         bool operator==(const Texts&) const = default;
     };
 
-    explicit LQTagLibWrapper(const QString& path) : path_(path) {}
+    // The file that is there now: once removeFile() has taken it, another one may get its path.
+    explicit LQTagLibWrapper(const QString& path);
+    const QString& path() const { return path_; }
 
     // Leaves everything empty for a file that nobody can read.
     void readFile();
@@ -28,10 +32,13 @@ public:
     // Writes the texts, as Unicode, when they were changed or read in another encoding
     // than at first; MP3 files also get the cover, unless they have that very one. The
     // file is replaced as a whole. A scrambled song stays as it is, since a tag
-    // would make it unplayable. False: the file couldn't be written.
+    // would make it unplayable. False: the file couldn't be written, or has gone.
     bool save(bool force = false);
+    // Changes something that belongs to the file, which can't be removed meanwhile. False: it has
+    // gone, or the change says so.
+    bool whilePresent(const std::function<bool()>& change) const;
 
-    // For good: a save() under way doesn't bring the file back.
+    // With its icon, and for good: a save() under way doesn't bring the file back.
     static bool removeFile(const QString& path);
 
 private:
@@ -43,6 +50,7 @@ private:
     void loadTags();
 
     QString path_;
+    int removals_;
     QString encoding_, originEncoding_;
     quint64 length_ = 0;
     bool isLengthWrong_ = false;

@@ -126,6 +126,14 @@ struct LocalMusicTest : Test {
         return std::make_shared<LQRemoteSong>(
             QVariantMap{{"songId", songId}, {"songName", "Seven"}, {"offline", offline}});
     }
+    static LQLocalSongManager::Song download(qint64 songId, const QString& file) {
+        EXPECT_TRUE(LQLocalMusic::importDownloadSong(remoteSong(songId), file));
+        return LQLocalMusic::localSongBySongId(songId);
+    }
+    // By its tags.
+    static bool changes(const QString& path, const QString& source) {
+        return QTest::qWaitFor([&] { return !LQLocalSongFileManager::isSameContent(path, source); }, 10'000);
+    }
 };
 
 } // namespace
@@ -578,6 +586,15 @@ TEST_F(LocalMusicTest, ManyDownloadsAllGetTheirNames) {
             10'000));
 }
 
+TEST_F(LocalMusicTest, ADeletedDownloadsTagsDontGoToTheNextSongOfItsName) {
+    const QString one = place(sound("one.mp3"), "Seven.mp3"), other = sound("two.mp3", 3);
+    const auto song = download(7, one); // its tags wait for this thread
+    LQLocalMusic::deleteAudioWithSong(song);
+    ASSERT_TRUE(QFile::copy(other, song->path));
+    EXPECT_TRUE(changes(download(8, one)->path, one)); // after them
+    EXPECT_TRUE(LQLocalSongFileManager::isSameContent(other, song->path));
+}
+
 TEST_F(LocalMusicTest, AnOfflineSongIsScrambledAndStaysSo) {
     const QString source = place(sound("one.mp3"), "Eight.mp3");
     ASSERT_TRUE(LQLocalMusic::importDownloadSong(remoteSong(8, true), source));
@@ -618,7 +635,8 @@ TEST_F(LocalMusicTest, ASongThatIsDeletedWhileItGetsItsTagsIsGone) {
     const auto songs = import({place(sound("long.wav", 120), "a.wav")}).songs;
     ASSERT_EQ(songs.size(), 1);
     std::atomic<bool> isWritten = false; // perhaps before anybody could look
-    std::jthread writing([&, path = songs[0]->path] {
+    const QString path = songs[0]->path;
+    std::jthread writing([&] {
         LQTagLibWrapper tags(path);
         tags.readFile();
         tags.texts.title = "new";
@@ -627,8 +645,10 @@ TEST_F(LocalMusicTest, ASongThatIsDeletedWhileItGetsItsTagsIsGone) {
     });
     ASSERT_TRUE(QTest::qWaitFor([&] { return isWritten || files().contains(".tagging.wav"); }));
     manager.deleteAudioWithSongs(songs);
+    test::writeFile(path.toStdString(), "another song"); // in its place
     writing.join();
-    EXPECT_EQ(files(), QStringList());
+    EXPECT_EQ(files(), QStringList("a.wav"));
+    EXPECT_TRUE(test::readFile(path.toStdString()) == "another song");
 }
 
 TEST_F(LocalMusicTest, GroupsForPages) {
