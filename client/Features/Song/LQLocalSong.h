@@ -2,6 +2,8 @@
 
 #include "LQSong.h"
 
+#include <atomic>
+
 // A song whose file is in local music. One that came from the service keeps its songId.
 class LQLocalSong : public LQSong {
 public:
@@ -17,10 +19,10 @@ public:
     // The song as hosted pages read it.
     QVariantMap toH5Dictionary() const;
 
-    qint64 audioId = 0;     // names the song in local music, the play queue and the pages
-    QString path;           // absolute
-    double gmtCreate = 0;   // seconds since 1970; when it came into local music
-    bool isRemoved = false; // its file was found missing
+    qint64 audioId = 0;                  // names the song in local music, the play queue and the pages
+    QString path;                        // absolute
+    double gmtCreate = 0;                // seconds since 1970; when it came into local music
+    std::atomic<bool> isRemoved = false; // its file was found missing; from any thread
 
 private:
     void readLocalSong(const QVariantMap& record);

@@ -454,7 +454,7 @@ void LQLocalSongManager::repairIcons() {
     for (const Song& song : localSongs()) {
         if (isEnding_)
             return;
-        if (song->songId <= 0 || !FileIcon::isDefault(song->path))
+        if (song->songId <= 0 || song->isRemoved || !FileIcon::isDefault(song->path))
             continue;
         LQAudioTagUtil::writeTagToAudioFile(song->path, *song);
         std::this_thread::sleep_for(500ms);

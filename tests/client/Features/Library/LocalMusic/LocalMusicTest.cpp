@@ -18,6 +18,7 @@
 #include "Widgets/Window/LQWindow.h"
 #include "platform/NotificationCenter.h"
 #include "platform/Paths.h"
+#include "platform/UserDefaults.h"
 
 #include <QApplication>
 #include <QDir>
@@ -592,6 +593,25 @@ TEST_F(LocalMusicTest, ADeletedDownloadsTagsDontGoToTheNextSongOfItsName) {
     LQLocalMusic::deleteAudioWithSong(song);
     ASSERT_TRUE(QFile::copy(other, song->path));
     EXPECT_TRUE(changes(download(8, one)->path, one)); // after them
+    EXPECT_TRUE(LQLocalSongFileManager::isSameContent(other, song->path));
+}
+
+TEST_F(LocalMusicTest, NorDoTheyWhenOlderSongsGetTheirCovers) {
+    const QString one = place(sound("one.mp3"), "Seven.mp3"), other = sound("two.mp3", 3);
+    const auto song = download(7, one), newer = download(8, one);
+    ASSERT_TRUE(changes(song->path, one) && changes(newer->path, one));
+    QFile::remove(newer->path);
+    ASSERT_TRUE(QFile::copy(one, newer->path));
+    const auto isRepaired = [] {
+        return platform::UserDefaults::standard().value("local-id3-compensate").toBool();
+    };
+    platform::UserDefaults::standard().remove("local-id3-compensate");
+    manager.setup();
+    ASSERT_TRUE(changes(newer->path, one)); // the older one's turn comes half a second later
+    manager.deleteAudioWithSongs({song});
+    ASSERT_TRUE(QFile::copy(other, song->path));
+    ASSERT_TRUE(QTest::qWaitFor(isRepaired, 10'000));
+    EXPECT_TRUE(changes(download(9, one)->path, one));
     EXPECT_TRUE(LQLocalSongFileManager::isSameContent(other, song->path));
 }
 
