@@ -111,7 +111,7 @@ protected:
         return opened.readAll();
     }
 
-    const std::string path = "/audio/1001.mp3";
+    std::string path = "/audio/1001.mp3";
     const QByteArray song = QByteArray::fromStdString(service::readFile("audio", "1001.mp3")->content);
     const QTemporaryDir folder;
     qint64 largestSize = 10'000'000;
@@ -163,6 +163,22 @@ TEST_F(TransferTest, WhatIsNoWholeFileIsNone) {
     EXPECT_EQ(content(part), song);
 
     largestSize = 60'000;
+    start();
+    EXPECT_FALSE(end().whole);
+    EXPECT_TRUE(end().error);
+
+    path = "/in-pieces";     // which don't tell their sum
+    largestSize = 3'000'000; // more than comes at a time
+    service().server().Get(path, [](const auto&, auto& response) {
+        response.set_chunked_content_provider("audio/mpeg", [](size_t sent, auto& sink) {
+            const std::string piece(1'000'000, ' ');
+            if (sent == 4 * piece.size())
+                sink.done();
+            else
+                sink.write(piece.data(), piece.size());
+            return true;
+        });
+    });
     start();
     EXPECT_FALSE(end().whole);
     EXPECT_TRUE(end().error);
