@@ -210,7 +210,8 @@ private:
         pa_buffer_attr buffer;
         buffer.maxlength = uint32_t(-1);
         buffer.tlength = uint32_t(pa_usec_to_bytes(serverBuffer, &format));
-        buffer.prebuf = 0; // starts when told to
+        // With 0 the song would run on unheard while this process stands still, and that part be missing.
+        buffer.prebuf = OutputRing::bytesPerFrame;
         buffer.minreq = uint32_t(pa_usec_to_bytes((serverBuffer - deviceBuffer) / 2, &format));
         buffer.fragsize = uint32_t(-1);
         constexpr auto flags = pa_stream_flags_t(PA_STREAM_START_CORKED | PA_STREAM_AUTO_TIMING_UPDATE);

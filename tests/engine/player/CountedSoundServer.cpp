@@ -32,6 +32,7 @@ std::vector<Frame> test::soundServer::heard;
 Task test::soundServer::onStep;
 std::chrono::seconds test::soundServer::clockSetBy;
 bool test::soundServer::misleads = false;
+bool test::soundServer::isCutOff = false;
 
 static void callLater(Task task) {
     callbacks.push_back(std::move(task));
@@ -67,6 +68,7 @@ struct pa_stream {
     bool isConnected = false, isCorked = false;
     std::vector<Frame> sound; // all that was ever given
     int64_t rate = 0, read = 0, written = 0, missing = 0, leastRequest = 0;
+    bool waits = false; // for more when it has run dry, else it plays on
 
     Frame at(int64_t frame) const { return frame < int64_t(sound.size()) ? sound[size_t(frame)] : Frame(); }
 
@@ -78,8 +80,9 @@ struct pa_stream {
                 device[size_t(i)][channel] +=
                     int16_t(one[channel] + (next[channel] - one[channel]) * part / deviceRate);
         }
-        read += rate / stepsPerSecond;
-        missing += rate / stepsPerSecond;
+        const int64_t played = std::min(rate / stepsPerSecond, waits ? written - read : INT64_MAX);
+        read += played;
+        missing += played;
     }
 
     // What comes too late is not heard, but counts.
@@ -163,6 +166,8 @@ void test::soundServer::pass(std::chrono::microseconds time) {
                 if (stream.isConnected && !stream.isCorked)
                     stream.play(std::span(heard).last(deviceRate / stepsPerSecond));
             deliver(); // too late for what was just played
+            if (isCutOff)
+                continue;
             callLater([] {
                 for (pa_stream& stream : streams)
                     stream.callBack();
@@ -293,6 +298,7 @@ int pa_stream_connect_playback(pa_stream* stream, const char*, const pa_buffer_a
     stream->isCorked = flags & PA_STREAM_START_CORKED;
     stream->missing = buffer->tlength / frameSize;
     stream->leastRequest = buffer->minreq / frameSize;
+    stream->waits = buffer->prebuf > 0;
     stream->state = PA_STREAM_CREATING;
     callLater([=] {
         stream->isConnected = true;

@@ -104,6 +104,20 @@ TEST_F(PulseOutput, TheServerPlaysExactlyTheSongs) {
     EXPECT_TRUE(contains(heard(), expected));
 }
 
+TEST_F(PulseOutput, ASongGoesOnWhereItBrokeOffWhenTheClientStoodStill) {
+    const std::string song = test::soundFile("two.wav", "", 2);
+    play(song);
+    runFor(300ms);
+    server::isCutOff = true;
+    server::pass(3s);
+    server::isCutOff = false;
+    ASSERT_TRUE(waitFor(player_message::completed));
+    auto played = heard(), expected = test::framesOfSong(song);
+    dropSilence(played);
+    dropSilence(expected);
+    EXPECT_TRUE(contains(played, expected));
+}
+
 // With effects switched on; off again at the end.
 class PulseOutputEffects : public PulseOutput {
 protected:
