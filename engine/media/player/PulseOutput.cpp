@@ -280,6 +280,8 @@ private:
 
     // The first frames take the place of the last `old` ones given.
     void give(size_t frames, size_t old = 0) {
+        if (const int64_t left = leftToHear(); left < 0) // run dry, the server has waited for these
+            reportTime_ += pa_usec_t(-left) * PA_USEC_PER_SEC / rate_;
         int64_t offset = -int64_t(old * OutputRing::bytesPerFrame);
         while (frames > 0) {
             void* data = nullptr;
@@ -328,17 +330,19 @@ private:
         return isRunning() ? std::min(outOfReach() + fadeOut, serverBuffer) : 0;
     }
 
-    // Given to the server and not heard yet: what it last reported, and the time since. The
-    // library's own clock can lose its way, for good, when a paused stream goes on.
-    size_t pendingFrames() const {
+    // Frames given to the server and not heard yet: what it last reported, and the time since. Negative for
+    // those that it could have played since it ran dry. The library's own clock can lose its way, for good,
+    // when a paused stream goes on.
+    int64_t leftToHear() const {
         const pa_timing_info* const timing = isRunning() ? pa_stream_get_timing_info(stream_) : nullptr;
         if (!timing || timing->write_index_corrupt || timing->read_index_corrupt)
-            return sound_ + silence_; // not measured yet
+            return int64_t(sound_ + silence_); // not measured yet
         const int64_t held = (timing->write_index - timing->read_index) / int64_t(OutputRing::bytesPerFrame);
         const size_t heardSince = timing->playing ? framesOf(pa_rtclock_now() - reportTime_) : 0;
-        return size_t(
-            std::max<int64_t>(0, held + int64_t(framesOf(timing->sink_usec)) - int64_t(heardSince)));
+        return held + int64_t(framesOf(timing->sink_usec)) - int64_t(heardSince);
     }
+
+    size_t pendingFrames() const { return size_t(std::max<int64_t>(0, leftToHear())); }
 
     size_t unheardFrames() const {
         const size_t pending = pendingFrames();

@@ -59,6 +59,12 @@ protected:
             runForAStep();
     }
 
+    void standStill(std::chrono::milliseconds time) {
+        server::isCutOff = true;
+        server::pass(time);
+        server::isCutOff = false;
+    }
+
     bool waitFor(int32_t message) {
         const auto hasCome = [&] {
             server::settle();
@@ -108,9 +114,7 @@ TEST_F(PulseOutput, ASongGoesOnWhereItBrokeOffWhenTheClientStoodStill) {
     const std::string song = test::soundFile("two.wav", "", 2);
     play(song);
     runFor(300ms);
-    server::isCutOff = true;
-    server::pass(3s);
-    server::isCutOff = false;
+    standStill(3s);
     ASSERT_TRUE(waitFor(player_message::completed));
     auto played = heard(), expected = test::framesOfSong(song);
     dropSilence(played);
@@ -284,6 +288,9 @@ TEST_F(PulseOutput, ThePositionFollowsTheClockAndStandsInAPause) {
     listener->player->resume(0);
     runFor(500ms);
     EXPECT_EQ(position(), paused + 460);
+    standStill(3s); // half a second is heard of the server's
+    runFor(100ms);
+    EXPECT_LT(position(), paused + 1100);
 }
 
 TEST_F(PulseOutput, SongsPlayThoughTheServerMisleads) {
