@@ -15,29 +15,45 @@ using namespace Qt::StringLiterals;
 namespace {
 
 // Buttons are pressed with keys that may be a menu item's too. Text fields
-// speak up for themselves, buttons don't.
+// speak up for themselves, buttons don't. Held down, a key presses only once.
 class KeysOfButtons : public QObject {
 public:
     using QObject::QObject;
+    bool isHeld() const { return isHeld_; } // the key that was pressed last
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
-        if (event->type() != QEvent::ShortcutOverride)
+        const QEvent::Type type = event->type();
+        if (type != QEvent::KeyRelease && type != QEvent::ShortcutOverride && type != QEvent::KeyPress)
             return false;
         const auto& key = static_cast<const QKeyEvent&>(*event);
+        const std::pair moment(key.nativeScanCode(), key.timestamp());
+        if (type == QEvent::KeyRelease) {
+            released_ = moment;
+            return false;
+        }
+        // X11 tells of a held key as let go and pressed at one moment, which Qt often overlooks.
+        isHeld_ = key.isAutoRepeat() || (key.nativeScanCode() != 0 && moment == released_);
         const bool presses =
             key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
         if (!presses || (key.modifiers() & ~Qt::KeypadModifier) ||
             !(qobject_cast<QAbstractButton*>(watched) || qobject_cast<LQLinkLabel*>(watched) ||
               qobject_cast<QComboBox*>(watched)))
             return false;
+        if (type == QEvent::KeyPress)
+            return isHeld_;
         event->accept();
         return true;
     }
+
+private:
+    std::pair<quint32, quint64> released_; // scan code and time
+    bool isHeld_ = false;
 };
 
+QPointer<KeysOfButtons> keysOfButtons;
+
 QShortcut* makeShortcut(const MenuRow& row, QWidget* window) {
-    static QPointer<KeysOfButtons> keysOfButtons;
     if (!keysOfButtons) {
         keysOfButtons = new KeysOfButtons(qApp);
         qApp->installEventFilter(keysOfButtons);
@@ -52,7 +68,10 @@ QShortcut* makeShortcut(const MenuRow& row, QWidget* window) {
 
 MenuItem::MenuItem(MenuRow row, QWidget* window, QObject* parent)
     : QObject(parent), row_(std::move(row)), shortcut_(makeShortcut(row_, window)) {
-    connect(shortcut_, &QShortcut::activated, this, [this] { row_.run(u"key"_s); });
+    connect(shortcut_, &QShortcut::activated, this, [this] {
+        if (row_.repeats || !keysOfButtons->isHeld())
+            row_.run(u"key"_s);
+    });
 }
 
 MenuItem::~MenuItem() {

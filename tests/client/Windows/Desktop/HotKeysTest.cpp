@@ -1,9 +1,11 @@
 #include "MenuFixture.h"
+#include "Widgets/Button/LQButton.h"
 
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
 #include <gmock/gmock.h>
+#include <xcb/xtest.h>
 
 using namespace testing;
 
@@ -84,4 +86,46 @@ TEST(HotKey, SpaceIsLeftToButtonsAndFields) {
     EXPECT_EQ(field.text(), " ");
     EXPECT_EQ(clicks, 1);
     EXPECT_THAT(menu.ran, ElementsAre("player.play@key"));
+}
+
+// Pressed on the display, which repeats what is held.
+TEST(HotKey, AHeldKeyActsOnceButForTheVolume) {
+    MenuFixture menu;
+    LQButton button(&menu.window);
+    int clicks = 0;
+    QObject::connect(&button, &LQButton::clicked, [&] { ++clicks; });
+    struct Presses : QObject {
+        int count = 0;
+        bool eventFilter(QObject*, QEvent* event) override {
+            count += event->type() == QEvent::ShortcutOverride;
+            return false;
+        }
+    } presses;
+    menu.window.show();
+    menu.window.windowHandle()->installEventFilter(&presses);
+    menu.window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&menu.window));
+
+    const std::unique_ptr<xcb_connection_t, decltype(&xcb_disconnect)> x11(xcb_connect(nullptr, nullptr),
+                                                                           &xcb_disconnect);
+    const auto hold = [&](std::initializer_list<uint8_t> keys) {
+        presses.count = 0;
+        for (const uint8_t type : {XCB_KEY_PRESS, XCB_KEY_RELEASE}) {
+            for (const uint8_t key : keys)
+                xcb_test_fake_input(x11.get(), type, key, XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
+            xcb_flush(x11.get());
+            EXPECT_TRUE(QTest::qWaitFor([&] { return presses.count > 10; }));
+        }
+    };
+    constexpr uint8_t enter = 36, control = 37, space = 65, up = 111, right = 114;
+    hold({control, right});
+    EXPECT_THAT(menu.ran, ElementsAre("player.next@key"));
+    hold({control, up});
+    EXPECT_GT(menu.ran.count("player.volume-up@key"), 5);
+    for (const uint8_t key : {space, enter}) {
+        button.setFocus();
+        hold({key});
+        EXPECT_TRUE(QTest::qWaitFor([&] { return clicks > 0; }));
+        EXPECT_EQ(std::exchange(clicks, 0), 1);
+    }
 }

@@ -23,7 +23,9 @@ struct MenuFixture {
                  [this, identifier = identifier](auto& source) { ran << identifier + '@' + source; },
                  {},
                  identifier,
-                 int(items.size()) + 1});
+                 int(items.size()) + 1,
+                 {},
+                 identifier.contains("volume")});
         add({[] { return QString("搜索"); }, [this](auto&) { ran << "search"; }, QKeySequence("Ctrl+F")});
         manager = std::make_unique<LQKeyEquivalentManager>(items);
     }
