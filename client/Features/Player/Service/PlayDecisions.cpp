@@ -62,7 +62,8 @@ Recovery decideRecovery(const std::optional<FailedItem>& item, bool isReachable)
         return {PlayOnline,
                 item->isFileMissing ? u"检测到下载的歌曲文件已经被删除,自动为你播放在线音频"_s : QString()};
     if (item->isLocal)
-        return {RemoveItem, item->isFileMissing ? u"检测到导入的音频文件被删除,自动为你清理"_s : QString(),
+        return {RemoveItem,
+                item->isFileMissing ? u"检测到导入的音频文件被删除,自动为你清理"_s : u"本地歌曲无法播放"_s,
                 true};
     const QString offline = u"网络错误，请稍候再试"_s;
     if (item->url.isNull())

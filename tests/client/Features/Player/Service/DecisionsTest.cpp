@@ -87,6 +87,7 @@ TEST(PlayDecisionsTest, AfterAnError) {
          true, true},
         {FailedItem{.isLocal = true, .isOfService = true}, PlayOnline, PlayOnline, false, false},
         {FailedItem{.isLocal = true, .isFileMissing = true}, RemoveItem, RemoveItem, true, true},
+        {FailedItem{.isLocal = true}, RemoveItem, RemoveItem, true, true},
         {FailedItem{}, Stop, Stop, true, true}, // no address
         {FailedItem{.isLocal = true, .isSilenced = true}, Stop, Stop, true, true},
         {FailedItem{.url = "/cached", .isSilenced = true}, Stop, Stop, true, true},
