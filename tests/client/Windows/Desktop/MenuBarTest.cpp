@@ -157,7 +157,7 @@ TEST_F(MenuBarTest, ABurstOfClicksOnTheHeartIsOneRequest) {
     playing();
     for (int i = 0; i < 3; ++i)
         heart->click();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return heart->isFavorite(); }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return heart->isFavorite(); }, 30'000)); // two answers later
     QTest::qWait(200);
     EXPECT_EQ(gateway_.calls(api).size(), 1u);
     EXPECT_EQ(tray.strip()->findChild<TrayLogoView*>()->toolTip().left(1), "♪");

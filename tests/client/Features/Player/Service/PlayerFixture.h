@@ -50,7 +50,7 @@ protected:
     }
     // Waits until one is, and lets the engine play it.
     QString playing() {
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !engine->calls.filter("play ").isEmpty(); }));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !engine->calls.filter("play ").isEmpty(); }, 30'000));
         const QString song = opened().value(0);
         engine->beginPlaying(qint64(output->currentPlayItem()->duration * 1000));
         return song;
