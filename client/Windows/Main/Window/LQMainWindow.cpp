@@ -198,7 +198,8 @@ void LQMainWindow::showResizeCursor(Qt::Edges edges) {
 }
 
 void LQMainWindow::dragEnterEvent(QDragEnterEvent* event) {
-    if (LQDragDropView::draggedFile(event->mimeData()).isNull())
+    // The client's own drags are no files of the listener's: a picture from a page comes as one, too.
+    if (event->source() || LQDragDropView::draggedFile(event->mimeData()).isNull())
         return;
     event->acceptProposedAction();
     dropView_->setGeometry(rect());

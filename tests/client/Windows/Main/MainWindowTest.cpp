@@ -16,8 +16,11 @@
 
 #include <QApplication>
 #include <QContextMenuEvent>
+#include <QDrag>
+#include <QDragEnterEvent>
 #include <QLineEdit>
 #include <QMenu>
+#include <QMimeData>
 #include <QSignalSpy>
 #include <QTest>
 #include <QTimer>
@@ -276,6 +279,26 @@ TEST_F(MainWindowTest, ADoubleClickEnlargesTheWindowOnlyAtItsTop) {
     EXPECT_FALSE(window.isMaximized());
     QTest::mouseDClick(&window, Qt::LeftButton, {}, {600, 10});
     EXPECT_TRUE(window.isMaximized());
+}
+
+TEST_F(MainWindowTest, TakesFilesFromOtherProgramsAlone) {
+    const auto isTaken = [&] {
+        QMimeData file;
+        file.setUrls({QUrl(u"file:///song.mp3"_s)});
+        QDragEnterEvent event({500, 300}, Qt::CopyAction, &file, Qt::LeftButton, {});
+        QApplication::sendEvent(&window, &event);
+        return event.isAccepted();
+    };
+    bool isOwnTaken = true;
+    auto* const own = new QDrag(page);
+    own->setMimeData(new QMimeData);
+    QTimer::singleShot(0, &window, [&] {
+        isOwnTaken = isTaken();
+        QDrag::cancel();
+    });
+    own->exec();
+    EXPECT_FALSE(isOwnTaken);
+    EXPECT_TRUE(isTaken());
 }
 
 TEST(LQMainWindow, OpensAgainInItsStateAndKnowsItsSize) {

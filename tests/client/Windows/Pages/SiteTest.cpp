@@ -13,6 +13,7 @@
 #include "platform/MainThread.h"
 
 #include <QApplication>
+#include <QDrag>
 #include <QImage>
 #include <QLineEdit>
 #include <QTest>
@@ -128,6 +129,42 @@ TEST_F(Site, writesOnlyTheRowsNearby) {
         "document.querySelectorAll('.song')[4000].querySelector('.name')?.textContent == 'no. 4000'"));
     run("[...document.querySelectorAll('.song')].pop().focus()"); // as Shift+Tab from behind the list
     EXPECT_TRUE(waitFor("document.activeElement.querySelector('.name')?.textContent == 'no. 4999'"));
+}
+
+// Few hands hold the pointer still while they click.
+TEST_F(Site, takesASlipOfThePointerForAClick) {
+    const auto slipOn = [](const QString& element) {
+        const QVariantMap box = run("isHeard = false; addEventListener('mousemove', () => isHeard = true);"
+                                    "document.querySelector('" +
+                                    element + "').getBoundingClientRect().toJSON()")
+                                    .toMap();
+        const QPoint from = factory().currentWebContainer()->webView()->mapTo(
+            &window(), QPoint(box["left"].toInt() + 20, box["top"].toInt() + 20));
+        const QPoint to = from + QPoint(4, 0);
+        QWindow* const pointed = window().windowHandle();
+        EXPECT_TRUE(wait([&] {
+            for (const QPoint& at : {to, from})
+                QTest::mouseMove(pointed, at);
+            return run("isHeard").toBool(); // once the page is painted
+        }));
+        QTest::mousePress(pointed, Qt::LeftButton, {}, from);
+        QTest::mouseMove(pointed, to);
+        QTest::mouseRelease(pointed, Qt::LeftButton, {}, to);
+    };
+    QTimer end; // or a drag would keep the caller
+    QObject::connect(&end, &QTimer::timeout, &QDrag::cancel);
+    end.start(20);
+
+    open("index");
+    slipOn(".covers img");
+    ASSERT_TRUE(
+        waitFor("location.pathname.includes('/playlist-detail/') && document.querySelector('.ready')"));
+
+    // What a page means to be dragged still is.
+    run("document.querySelector('.detail img').draggable = true;"
+        "addEventListener('dragend', () => window.isDragged = true)");
+    slipOn(".detail img");
+    EXPECT_TRUE(waitFor("window.isDragged"));
 }
 
 TEST_F(Site, standsWhereItWasLeft) {
