@@ -9,6 +9,7 @@
 #include <QWebEngineLoadingInfo>
 #include <QWebEngineNewWindowRequest>
 #include <QWebEngineSettings>
+#include <QWheelEvent>
 
 using namespace Qt::StringLiterals;
 
@@ -88,6 +89,23 @@ private:
     QUrl reloaded_; // by this page for one that has died
 };
 
+// Ctrl and the wheel would enlarge this page alone, and neither a key nor a reload makes it
+// small again. The wheel is for the engine's widget in the view, and each process brings its own.
+class View : public QWebEngineView {
+public:
+    using QWebEngineView::QWebEngineView;
+
+protected:
+    void childEvent(QChildEvent* event) override {
+        if (event->added())
+            event->child()->installEventFilter(this);
+    }
+    bool eventFilter(QObject*, QEvent* event) override {
+        return event->type() == QEvent::Wheel &&
+               static_cast<const QWheelEvent*>(event)->modifiers().testFlag(Qt::ControlModifier);
+    }
+};
+
 } // namespace
 
 bool QuietPage::javaScriptConfirm(const QUrl&, const QString& message) {
@@ -98,7 +116,7 @@ bool QuietPage::javaScriptConfirm(const QUrl&, const QString& message) {
 }
 
 Page::Page(QWebEngineProfile& profile, platform::WebPageDelegate& delegate, QWidget* parent)
-    : profile_(profile), delegate_(delegate), view_(new QWebEngineView(parent)) {
+    : profile_(profile), delegate_(delegate), view_(new View(parent)) {
     makePage();
     view_->setContextMenuPolicy(Qt::CustomContextMenu);
     QObject::connect(view_, &QWidget::customContextMenuRequested, view_,

@@ -5,6 +5,7 @@
 #include <QClipboard>
 #include <QMenu>
 #include <QTest>
+#include <QWheelEvent>
 
 class Keys : public PagesFixture {};
 
@@ -65,6 +66,25 @@ TEST_F(Keys, thatAPageUsesDoNothingElse) {
         pressSpace();
         return plays > played + 1;
     }));
+}
+
+// No key could give it back.
+TEST_F(Keys, withTheWheelLeaveAPageItsSize) {
+    pages()["wheel"] = "<p style='height:9000px'>Text</p>";
+    factory().gotoURL(address("wheel"), false);
+    ASSERT_TRUE(waitFor("location.pathname.endsWith('/wheel') && document.querySelector('p')"));
+    const QVariant width = run("innerWidth");
+    QWidget* const drawn = factory().currentWebContainer()->webView()->providerWebView().focusProxy();
+    const auto turn = [&](Qt::KeyboardModifiers keys) {
+        QWheelEvent event({99, 99}, drawn->mapToGlobal(QPointF(99, 99)), {}, {0, -120}, {}, keys, {}, false);
+        QApplication::sendEvent(drawn, &event);
+    };
+    EXPECT_TRUE(wait([&] {
+        turn(Qt::ControlModifier);
+        turn({});
+        return run("scrollY").toInt() > 0;
+    }));
+    EXPECT_EQ(run("innerWidth"), width);
 }
 
 // Whoever has no hand at the keys can paste, too. Elsewhere a right click is the page's own.
