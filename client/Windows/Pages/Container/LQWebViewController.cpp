@@ -60,6 +60,7 @@ void LQWebViewController::showLoading(platform::WebPageDelegate::Loading state) 
         return patience_.start(spinnerDelay, this);
     patience_.stop();
     spinner_->hide();
+    unreachable_->showWords(true);
     if (state == Delegate::Stopped)
         return;
     if (state == Delegate::Died && isVisible() &&
@@ -96,6 +97,7 @@ void LQWebViewController::timerEvent(QTimerEvent*) {
     spinner_->setColor(LQStyle::currentStyle()->CB1);
     spinner_->show();
     spinner_->raise();
+    unreachable_->showWords(false);
 }
 
 void LQWebViewController::layOut() {

@@ -42,3 +42,8 @@ UnreachablePageView::UnreachablePageView(QWidget* parent) : LQPrimaryBackgroundV
         });
     hide();
 }
+
+void UnreachablePageView::showWords(bool visible) {
+    for (QWidget* const part : findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+        part->setVisible(visible);
+}

@@ -8,6 +8,8 @@ class UnreachablePageView : public LQPrimaryBackgroundView {
 public:
     explicit UnreachablePageView(QWidget* parent);
 
+    void showWords(bool visible); // not while the page is on its way again
+
 signals:
     void retry(); // the user wants it, or the network is back
 };

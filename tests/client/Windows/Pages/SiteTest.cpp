@@ -115,6 +115,16 @@ TEST_F(Site, showsAndPlaysWhatWasAskedForLast) {
     LQPlaylistManager::sharedInstance().activeList()->removeAllPlayItems();
 }
 
+TEST_F(Site, forgetsAFailureWhileItTriesAgain) {
+    open("purchased");
+    runModule("import {show} from '../shared/dom.js';"
+              "let tries = 0; show(() => new Promise((_, fail) => tries++ || fail()))");
+    ASSERT_TRUE(waitFor("document.querySelector('.empty button')"));
+    run("document.querySelector('.empty button').click()");
+    ASSERT_TRUE(waitFor("document.querySelector('.waiting')"));
+    EXPECT_EQ(run("getComputedStyle(document.querySelector('.empty p')).visibility").toString(), "hidden");
+}
+
 TEST_F(Site, writesOnlyTheRowsNearby) {
     open("purchased");
     runModule(

@@ -124,14 +124,23 @@ TEST_F(Unreachable, aPageIsOfferedAgain) {
     run("location.href = 'lqcommand://system/unheard'");
     EXPECT_FALSE(view()->isVisible());
 
-    // One that is slow says that it is on its way.
+    // One that is slow says that it is on its way, and no longer that it failed.
     const auto spins = [] {
         const auto* const spinner = factory().currentWebContainer()->findChild<LQSpinner*>();
         return spinner && spinner->isVisible();
     };
-    service().setFault("/test/slow", {.delay = std::chrono::seconds(1)});
+    const auto saysItFailed = [&] { return view() && view()->findChild<LQPrimaryButton*>()->isVisible(); };
     pages()["slow"] = "<title>slow</title>";
+    service().setFault("/test/slow", {.delay = std::chrono::seconds(1), .status = 503});
     open(address("slow").toString());
+    ASSERT_TRUE(wait(saysItFailed));
+    factory().refresh();
+    EXPECT_TRUE(wait(spins));
+    EXPECT_FALSE(saysItFailed());
+    EXPECT_TRUE(wait(saysItFailed));
+    EXPECT_FALSE(spins());
+    service().setFault("/test/slow", {.delay = std::chrono::seconds(1)});
+    factory().refresh();
     EXPECT_TRUE(wait(spins));
     EXPECT_TRUE(waitFor("document.title == 'slow'"));
     EXPECT_TRUE(wait([&] { return !spins(); }));
