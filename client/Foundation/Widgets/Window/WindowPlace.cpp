@@ -110,9 +110,13 @@ void WindowPlace::standsStill() {
     if (window_->isHidden()) // not before: amid a change of screens the page engine doesn't survive it
         return comeBack();
     chooseLeastSize();
+    const QSize filled = std::exchange(filled_, fillsScreen() ? window_->size() : QSize());
     // Qt would bring up a minimised window to place it.
     if (fillsScreen() || window_->isMinimized() || platform::tilesWindows())
         return;
+    // IceWM leaves it as large as the screen when it came up like that, or its least size has changed since.
+    if (window_->size() == filled && !chosen_.isNull())
+        mover_ = Desktop;
     switch (mover_) {
     case Listener:
         remember();

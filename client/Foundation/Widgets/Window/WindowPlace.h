@@ -27,6 +27,7 @@ private:
     QRect chosen_;              // by the listener
     QRect chosenScreen_;        // as it was then
     QRect given_;               // as much of that as there was room for, where the desktop has put it
+    QSize filled_;              // its size when it last stood still, if it filled the screen
     bool comesUp_ = false;      // until then it isn't the listener who moves it
     bool wasMaximized_ = false; // before it filled the screen
     enum { Listener, Desktop, Ourselves } mover_ = Listener;

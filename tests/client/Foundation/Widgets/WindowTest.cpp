@@ -497,6 +497,20 @@ TEST_F(WindowTest, IsMaximizedAgainAfterFullScreenThoughItWasClosedMeanwhile) {
     EXPECT_FALSE(window.isMaximized());
 }
 
+TEST_F(WindowTest, GoesBackToItsPlaceThoughTheDesktopLeavesItAsLargeAsTheScreen) {
+    const QRect place(100, 100, 400, 300);
+    QWidget window;
+    window.setGeometry(place);
+    window.setMinimumSize(200, 100);
+    new WindowPlace(&window);
+    window.show();
+    window.setWindowState(Qt::WindowMaximized);
+    window.windowHandle()->setGeometry(window.screen()->geometry());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return window.minimumSize() == QSize(1, 1); })) << "stands still";
+    window.setWindowState(Qt::WindowNoState); // all that IceWM does then
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window.geometry() == place; }));
+}
+
 // It is the program that fails: it crashes at its end when one of them doesn't go in time.
 TEST_F(WindowTest, PanelsMayStandWhenTheApplicationEnds) {
     LQToast::show("再见", 60);
