@@ -503,13 +503,17 @@ TEST_F(ApplicationTest, AllOfTheWindowStaysInSightWhenTheDesktopsTextGrows) {
     panel.show();
     ASSERT_TRUE(QTest::qWaitForWindowExposed(&panel));
     leaveAlone();
-    const std::pair<int, QSize> cases[] = {{125, {1080, 740}}, {200, {799, 499}}, {100, {1080, 740}}};
+    const std::pair<int, QSize> cases[] = {
+        {125, {1080, 740}}, {150, {1066, 666}}, {200, {799, 499}}, {100, {1080, 740}}};
     for (const auto& [percent, size] : cases) {
         desktop().set(uint32_t(percent));
         const QRect screen(QPoint(), QSize(1600, 1000) * 100 / percent);
         until([&] { return window.size() == size && screen.contains(window.geometry()); });
         EXPECT_EQ(window.devicePixelRatio() * 100, percent);
         EXPECT_EQ(panel.pos() - window.pos(), QPoint(100, 100));
+        const int point = qRound(window.devicePixelRatio()); // as Qt tells the desktop
+        const int least = qRound(window.minimumHeight() * window.devicePixelRatio());
+        EXPECT_LT((least + point - 1) / point * point, 1000) << "else GNOME doesn't maximise it";
         QCursor::pos(); // an answer of the display, after those about the windows
         QCoreApplication::processEvents();
     }

@@ -163,7 +163,9 @@ void WindowPlace::chooseLeastSize() {
     // On a small or much enlarged screen the play bar has to stay within reach. Xfce doesn't restore a
     // window whose least size has outgrown the one that it had.
     const bool isFree = !fillsScreen() && !platform::tilesWindows();
-    window_->setMinimumSize(isFree ? leastSize_.boundedTo(roomOn(*window_->screen()).size()) : QSize(1, 1));
+    // GNOME rounds it up, by less than a point, and maximises only what could still be smaller than the room.
+    const QSize room = roomOn(*window_->screen()).size() - QSize(1, 1);
+    window_->setMinimumSize(isFree ? leastSize_.boundedTo(room) : QSize(1, 1));
 }
 
 bool WindowPlace::fillsScreen() const {
