@@ -96,7 +96,7 @@ void LQSearch::refreshPlaceholder() {
 }
 
 void LQSearch::active() {
-    if (!field_)
+    if (!field_ || !field_->isVisible()) // a narrow window has no room for it
         return;
     if (!field_->hasFocus())
         focusBefore_ = QApplication::focusWidget();

@@ -278,6 +278,10 @@ TEST_F(SearchTest, TheFieldLeadsThroughItsSuggestions) {
     };
 
     LQSearchRepo::defaultRepo().addHistory(u"夜"_s);
+    field->hide(); // in a narrow window
+    search.active();
+    EXPECT_FALSE(shown());
+    field->show();
     search.active();
     EXPECT_TRUE(shown());
     ASSERT_TRUE(QTest::qWaitFor([] {
