@@ -136,7 +136,10 @@ void detachFromApplication(const QWindow* window) {
     if (window->flags() & Qt::WindowDoesNotAcceptFocus)
         withdrawOfferToTakeFocus(x11, id);
     constexpr uint32_t add = 1, application = 1, everyWorkspace = 0xffffffff;
-    askWindowManager(id, "_NET_WM_STATE", {add, x11Atom("_NET_WM_STATE_SKIP_TASKBAR"), 0, application});
+    // i3 and bspwm heed only "sticky", and i3 only as the first of the two.
+    askWindowManager(
+        id, "_NET_WM_STATE",
+        {add, x11Atom("_NET_WM_STATE_STICKY"), x11Atom("_NET_WM_STATE_SKIP_TASKBAR"), application});
     askWindowManager(id, "_NET_WM_DESKTOP", {everyWorkspace, application});
     // Qt makes it transient for the whole application whenever it shows it, and KWin hides those.
     xcb_delete_property(x11, id, XCB_ATOM_WM_TRANSIENT_FOR);

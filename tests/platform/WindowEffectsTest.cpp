@@ -69,7 +69,8 @@ TEST_F(WindowEffectsTest, ADetachedWindowBelongsToTheWholeDesktop) {
     ASSERT_FALSE(property("WM_TRANSIENT_FOR").empty());
     ASSERT_TRUE(std::ranges::count(property("WM_PROTOCOLS"), atom("WM_TAKE_FOCUS")));
     platform::detachFromApplication(window.windowHandle());
-    EXPECT_EQ(request("_NET_WM_STATE"), (Request{1, atom("_NET_WM_STATE_SKIP_TASKBAR"), 0, 1}));
+    EXPECT_EQ(request("_NET_WM_STATE"),
+              (Request{1, atom("_NET_WM_STATE_STICKY"), atom("_NET_WM_STATE_SKIP_TASKBAR"), 1}));
     EXPECT_EQ(request("_NET_WM_DESKTOP"), (Request{0xffffffff, 1}));
     EXPECT_TRUE(property("WM_TRANSIENT_FOR").empty());
     EXPECT_FALSE(std::ranges::count(property("WM_PROTOCOLS"), atom("WM_TAKE_FOCUS")));
