@@ -30,6 +30,10 @@ bool isDesktopShown();
 // Whether the desktop's "Quit" does no more than to close all windows of an application.
 bool quitsByClosingWindows();
 
+// Has windows come up where they are put, and leave the keyboard alone if they
+// decline it. Once, after the application object exists.
+void watchWindowsComeUp();
+
 // Keeps a tool window that has no parent in sight while another application is
 // in use and on every workspace, and out of the task bar. Call it each time that
 // the window has come up.

@@ -24,6 +24,7 @@
 #include "WebCache/LQWebPreloadService.h"
 #include "platform/MainThread.h"
 #include "platform/TextSize.h"
+#include "platform/WindowEffects.h"
 #include "tonvale/KWMediaPlayerProxy.h"
 
 #include <QThreadPool>
@@ -66,6 +67,7 @@ const std::vector<AppDelegate::LaunchStep>& AppDelegate::launchSequence() {
         {"local music", [](auto&) { LQLocalMusic::setupLocalMusic(); }},
         {"an earlier client's music", [](auto&) { LQMigration::migrate(); }},
         {"the desktop's text size", [](auto&) { platform::followTextSize(); }},
+        {"windows that come up", [](auto&) { platform::watchWindowsComeUp(); }},
         {"main window", [](auto& app) { app.setupMainViewController(); }},
         {"an earlier client's data",
          [](auto& app) {

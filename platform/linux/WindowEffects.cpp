@@ -17,7 +17,6 @@
 #include <vector>
 
 using namespace Qt::StringLiterals;
-using namespace std::string_view_literals;
 
 namespace platform {
 
@@ -55,14 +54,49 @@ void askWindowManager(xcb_window_t window, const char* request, std::initializer
                    reinterpret_cast<const char*>(&message));
 }
 
-// Qt has every window offer to take the keyboard. When another workspace comes up or a window goes,
-// mutter gives it to the topmost that offers; one that then declines leaves it where nobody types.
-void withdrawOfferToTakeFocus(xcb_connection_t* x11, xcb_window_t window) {
+// XDG_CURRENT_DESKTOP may name GNOME also where i3 or metacity manages the windows.
+bool isWindowManager(std::string_view name) {
+    const auto manager = propertyOf<xcb_window_t>(rootWindow(x11Connection()), "_NET_SUPPORTING_WM_CHECK");
+    return !manager.empty() && std::ranges::equal(propertyOf<char>(manager.front(), "_NET_WM_NAME"), name);
+}
+
+// Qt has every window offer to take the keyboard. awesome gives it to each that comes up, mutter to the
+// topmost when another goes; if that one then declines, it is where nobody types.
+void withdrawOfferToTakeFocus(xcb_window_t window) {
     auto protocols = propertyOf<xcb_atom_t>(window, "WM_PROTOCOLS");
     std::erase(protocols, x11Atom("WM_TAKE_FOCUS"));
-    xcb_change_property(x11, XCB_PROP_MODE_REPLACE, window, x11Atom("WM_PROTOCOLS"), XCB_ATOM_ATOM, 32,
-                        uint32_t(protocols.size()), protocols.data());
+    xcb_change_property(x11Connection(), XCB_PROP_MODE_REPLACE, window, x11Atom("WM_PROTOCOLS"),
+                        XCB_ATOM_ATOM, 32, uint32_t(protocols.size()), protocols.data());
 }
+
+// i3 puts what comes up beside its place, by the width of a frame, and exactly there when it is asked once
+// more. KWin, asked so, would no longer restore a maximised window.
+void askAgainForPlace(xcb_window_t window) {
+    const auto hints = propertyOf<uint32_t>(window, "WM_NORMAL_HINTS"); // Qt keeps the request there
+    constexpr uint32_t hasPlace = 1;
+    if (hints.size() < 3 || !(hints[0] & hasPlace))
+        return;
+    xcb_configure_window(x11Connection(), window, XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y, &hints[1]);
+    xcb_flush(x11Connection());
+}
+
+class WindowsThatComeUp : public QObject {
+    using QObject::QObject;
+
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        if (event->type() == QEvent::Show) { // before the desktop hears of it
+            const auto* const window = qobject_cast<QWindow*>(watched);
+            if (window && window->flags() & Qt::WindowDoesNotAcceptFocus)
+                withdrawOfferToTakeFocus(xcb_window_t(window->winId()));
+        } else if (event->type() == QEvent::ShowToParent && watched->isWidgetType()) { // and after
+            const auto* const widget = static_cast<QWidget*>(watched);
+            const bool isInTray = widget->windowFlags() & Qt::X11BypassWindowManagerHint;
+            if (widget->isWindow() && !isInTray && isWindowManager("i3"))
+                askAgainForPlace(xcb_window_t(widget->winId()));
+        }
+        return false;
+    }
+};
 
 } // namespace
 
@@ -119,13 +153,12 @@ bool isDesktopShown() {
 }
 
 bool quitsByClosingWindows() {
-    xcb_connection_t* const x11 = x11Connection();
-    if (!x11)
-        return false;
-    // XDG_CURRENT_DESKTOP may name GNOME also where i3 or metacity manages the windows.
-    const auto manager = propertyOf<xcb_window_t>(rootWindow(x11), "_NET_SUPPORTING_WM_CHECK");
-    return !manager.empty() &&
-           std::ranges::equal(propertyOf<char>(manager.front(), "_NET_WM_NAME"), "GNOME Shell"sv);
+    return x11Connection() && isWindowManager("GNOME Shell");
+}
+
+void watchWindowsComeUp() {
+    if (x11Connection())
+        qApp->installEventFilter(new WindowsThatComeUp(qApp));
 }
 
 void detachFromApplication(const QWindow* window) {
@@ -133,8 +166,6 @@ void detachFromApplication(const QWindow* window) {
     if (!x11)
         return;
     const auto id = xcb_window_t(window->winId());
-    if (window->flags() & Qt::WindowDoesNotAcceptFocus)
-        withdrawOfferToTakeFocus(x11, id);
     constexpr uint32_t add = 1, application = 1, everyWorkspace = 0xffffffff;
     // i3 and bspwm heed only "sticky", and i3 only as the first of the two.
     askWindowManager(

@@ -17,15 +17,16 @@ struct WindowEffectsTest : Test {
     using Request = std::array<uint32_t, 5>;
 
     WindowEffectsTest() {
-        constexpr uint32_t events = XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY;
-        xcb_change_window_attributes(x11, xcb_setup_roots_iterator(xcb_get_setup(x11)).data->root,
-                                     XCB_CW_EVENT_MASK, &events);
-        atom("any"); // returns when the display has done the above
+        hear(XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
         window.setWindowFlags(Qt::Tool | Qt::WindowDoesNotAcceptFocus);
         window.show();
     }
     ~WindowEffectsTest() override { xcb_disconnect(x11); }
 
+    void hear(uint32_t events) const {
+        xcb_change_window_attributes(x11, root, XCB_CW_EVENT_MASK, &events);
+        atom("any"); // returns when the display has done the above
+    }
     xcb_atom_t atom(const char* name) const {
         const auto question = xcb_intern_atom(x11, 0, uint16_t(std::strlen(name)), name);
         const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&std::free)> answer(
@@ -60,6 +61,7 @@ struct WindowEffectsTest : Test {
     }
 
     xcb_connection_t* const x11 = xcb_connect(nullptr, nullptr);
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(x11)).data->root;
     QWidget window;
 };
 
@@ -67,14 +69,48 @@ struct WindowEffectsTest : Test {
 
 TEST_F(WindowEffectsTest, ADetachedWindowBelongsToTheWholeDesktop) {
     ASSERT_FALSE(property("WM_TRANSIENT_FOR").empty());
-    ASSERT_TRUE(std::ranges::count(property("WM_PROTOCOLS"), atom("WM_TAKE_FOCUS")));
     platform::detachFromApplication(window.windowHandle());
     EXPECT_EQ(request("_NET_WM_STATE"),
               (Request{1, atom("_NET_WM_STATE_STICKY"), atom("_NET_WM_STATE_SKIP_TASKBAR"), 1}));
     EXPECT_EQ(request("_NET_WM_DESKTOP"), (Request{0xffffffff, 1}));
     EXPECT_TRUE(property("WM_TRANSIENT_FOR").empty());
+}
+
+// Some desktops give the keyboard to whatever offers to take it.
+TEST_F(WindowEffectsTest, AWindowThatComesUpLeavesTheKeyboardAlone) {
+    platform::watchWindowsComeUp();
+    window.hide();
+    window.show();
     EXPECT_FALSE(std::ranges::count(property("WM_PROTOCOLS"), atom("WM_TAKE_FOCUS")));
     EXPECT_TRUE(std::ranges::count(property("WM_PROTOCOLS"), atom("WM_DELETE_WINDOW")));
+}
+
+TEST_F(WindowEffectsTest, AWindowThatI3PutsBesideItsPlaceAsksForItAgain) {
+    const auto manager = xcb_window_t(window.winId());
+    xcb_change_property(x11, XCB_PROP_MODE_REPLACE, root, atom("_NET_SUPPORTING_WM_CHECK"), XCB_ATOM_WINDOW,
+                        32, 1, &manager);
+    xcb_change_property(x11, XCB_PROP_MODE_REPLACE, manager, atom("_NET_WM_NAME"), atom("UTF8_STRING"), 8, 2,
+                        "i3");
+    platform::watchWindowsComeUp();
+    window.hide();
+    window.move(300, 200);
+    hear(XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT);
+    window.show();
+    bool isUp = false;
+    QPoint place;
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        while (const std::unique_ptr<xcb_generic_event_t, decltype(&std::free)> event{xcb_poll_for_event(x11),
+                                                                                      &std::free}) {
+            const auto* const asked = reinterpret_cast<const xcb_configure_request_event_t*>(event.get());
+            if (event->response_type == XCB_MAP_REQUEST)
+                isUp = true;
+            else if (event->response_type == XCB_CONFIGURE_REQUEST && isUp)
+                place = {asked->x, asked->y};
+        }
+        return !place.isNull();
+    }));
+    EXPECT_EQ(place, QPoint(300, 200));
+    xcb_delete_property(x11, root, atom("_NET_SUPPORTING_WM_CHECK"));
 }
 
 // They forget the size to go back to, or the other state, when that is taken away meanwhile.

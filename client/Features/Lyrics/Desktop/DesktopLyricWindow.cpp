@@ -153,7 +153,7 @@ void DesktopLyricWindow::resizeEvent(QResizeEvent* event) {
 }
 
 void DesktopLyricWindow::storeFrame() const {
-    if (geometry() != given_) // else i3 moves it on by the width of a frame each time that it comes up
+    if (geometry() != given_) // else some desktops move it on by their frame as it comes and goes
         LQGlobalConfiguration::setDesktopLyricFrame(flipped(QRect(pos(), size())));
 }
 

@@ -68,8 +68,8 @@ bool WindowPlace::eventFilter(QObject* watched, QEvent* event) {
         window_->windowHandle()->installEventFilter(this);
         break;
     case QEvent::Expose:
-        // i3 moves it on by the width of a frame each time. A crowded display may tell of that late; no
-        // listener is so quick.
+        // Some desktops move it on each time. A crowded display may tell of that late; no listener is so
+        // quick.
         if (comesUp_ && static_cast<QWindow*>(watched)->isExposed())
             QTimer::singleShot(200ms, this, [this] {
                 if (std::exchange(comesUp_, false) && !fillsScreen())

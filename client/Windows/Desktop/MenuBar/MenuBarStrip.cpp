@@ -142,7 +142,7 @@ void MenuBarStrip::activeWindowChanged(QWindow* active) {
 
 void MenuBarStrip::giveWay() {
     if (!isVisible())
-        placeOnScreen(); // each time that it comes up, i3 moves it on by the width of a frame
+        placeOnScreen(); // some desktops move it on each time that it comes up
     const bool isFree =
         !mainWindow_ || !mainWindow_->isVisible() || !mainWindow_->geometry().intersects(geometry());
     if (isFree == isVisible() || (isFree && platform::isDesktopShown()))
