@@ -45,7 +45,9 @@ int runCommand(char** command, const sigset_t& awaited, const sigset_t& usual) {
     signal(SIGQUIT, SIG_IGN);
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
-    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK);
+    // After nohup the page engine's processes would heed the terminal's end all the same.
+    const short session = sigismember(&awaited, SIGHUP) ? 0 : POSIX_SPAWN_SETSID;
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | session);
     posix_spawnattr_setsigmask(&attributes, &usual);
     pid_t process = 0;
     if (const int error = posix_spawnp(&process, *command, nullptr, &attributes, command, environ)) {
@@ -80,6 +82,10 @@ int main(int argc, char** argv) {
     sigemptyset(&awaited);
     for (const int number : {SIGINT, SIGQUIT, SIGTERM, SIGHUP, SIGCHLD})
         sigaddset(&awaited, number);
+    struct sigaction hangup;
+    sigaction(SIGHUP, nullptr, &hangup);
+    if (hangup.sa_handler == SIG_IGN) // by nohup
+        sigdelset(&awaited, SIGHUP);
     pthread_sigmask(SIG_BLOCK, &awaited, &usual);
 
     // Pictures need fonts, not a display. Not by the environment, which is the command's, too.
