@@ -7,6 +7,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QComboBox>
+#include <QInputMethod>
 #include <QKeyEvent>
 #include <QShortcut>
 
@@ -15,7 +16,8 @@ using namespace Qt::StringLiterals;
 namespace {
 
 // Buttons are pressed with keys that may be a menu item's too. Text fields
-// speak up for themselves, buttons don't. Held down, a key presses only once.
+// speak up for themselves, buttons don't. Held down, these keys press only once, also
+// in pages and dialogs: they would confirm what they have just asked for.
 class KeysOfButtons : public QObject {
 public:
     using QObject::QObject;
@@ -36,12 +38,13 @@ protected:
         isHeld_ = key.isAutoRepeat() || (key.nativeScanCode() != 0 && moment == released_);
         const bool presses =
             key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-        if (!presses || (key.modifiers() & ~Qt::KeypadModifier) ||
-            !(qobject_cast<QAbstractButton*>(watched) || qobject_cast<LQLinkLabel*>(watched) ||
-              qobject_cast<QComboBox*>(watched)))
+        if (!presses || (key.modifiers() & ~Qt::KeypadModifier))
             return false;
         if (type == QEvent::KeyPress)
-            return isHeld_;
+            return isHeld_ && !QInputMethod::queryFocusObject(Qt::ImEnabled, {}).toBool(); // no text
+        if (!(qobject_cast<QAbstractButton*>(watched) || qobject_cast<LQLinkLabel*>(watched) ||
+              qobject_cast<QComboBox*>(watched)))
+            return false;
         event->accept();
         return true;
     }

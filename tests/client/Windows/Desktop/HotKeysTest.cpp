@@ -89,9 +89,15 @@ TEST(HotKey, SpaceIsLeftToButtonsAndFields) {
 }
 
 // Pressed on the display, which repeats what is held.
-TEST(HotKey, AHeldKeyActsOnceButForTheVolume) {
+TEST(HotKey, AHeldKeyActsOnceButForTheVolumeAndInText) {
     MenuFixture menu;
     LQButton button(&menu.window);
+    QLineEdit field(&menu.window);
+    struct : QWidget {
+        int presses = 0;
+        void keyPressEvent(QKeyEvent*) override { ++presses; }
+    } page;
+    page.setParent(&menu.window);
     int clicks = 0;
     QObject::connect(&button, &LQButton::clicked, [&] { ++clicks; });
     struct Presses : QObject {
@@ -128,4 +134,10 @@ TEST(HotKey, AHeldKeyActsOnceButForTheVolume) {
         EXPECT_TRUE(QTest::qWaitFor([&] { return clicks > 0; }));
         EXPECT_EQ(std::exchange(clicks, 0), 1);
     }
+    field.setFocus();
+    hold({space});
+    EXPECT_GT(field.text().size(), 5);
+    page.setFocus();
+    hold({enter});
+    EXPECT_EQ(page.presses, 1);
 }
