@@ -89,6 +89,13 @@ const int registered = [] {
     return sqlite3_vfs_register(&layer, 1);
 }();
 
+pid_t forkAlone() {
+#ifdef __SANITIZE_ADDRESS__ // its allocator's lock, held by another thread, would stay closed in the child
+    EXPECT_EQ(std::ranges::distance(std::filesystem::directory_iterator("/proc/self/task")), 1);
+#endif
+    return fork();
+}
+
 } // namespace
 
 void FaultyDisk::fillUpAfter(int writes, const std::filesystem::path& filler) {
@@ -109,7 +116,7 @@ int FaultyDisk::writeCount() {
 }
 
 bool FaultyDisk::runAndKill(int writes, const std::function<void()>& work) {
-    const pid_t child = fork();
+    const pid_t child = forkAlone();
     if (child == 0) {
         deadAt = written + writes;
         work();
@@ -124,7 +131,7 @@ bool FaultyDisk::runAndKill(int writes, const std::function<void()>& work) {
 void FaultyDisk::runInProcesses(int count, const std::function<void(int)>& work) {
     std::vector<pid_t> children;
     for (int i = 0; i < count; ++i) {
-        children.push_back(fork());
+        children.push_back(forkAlone());
         if (children.back() == 0) {
             work(i);
             _exit(testing::Test::HasFailure());

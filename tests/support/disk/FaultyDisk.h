@@ -4,6 +4,9 @@
 #include <functional>
 
 // The disk under every database of the test program, which can fail on request.
+//
+// Tests that run processes of their own belong to suites named "...DeathTest". GoogleTest runs those
+// first, before any other has left threads behind, which don't go well with forks.
 namespace FaultyDisk {
 
 // The write after `writes` more fails, and all that follow, as on a full disk. It has room again

@@ -76,6 +76,7 @@ protected:
     QTemporaryDir folder_;
     QString path_ = folder_.filePath("test.sqlite");
 };
+using CipherDeathTest = CipherTest;
 
 TEST_F(CipherTest, WritesTheStoredFormat) {
     const PageKey pageKey(key);
@@ -97,9 +98,9 @@ struct Layout {
     const char* journal;
 };
 
-class CipherLayoutTest : public CipherTest, public testing::WithParamInterface<Layout> {};
+class CipherLayoutDeathTest : public CipherTest, public testing::WithParamInterface<Layout> {};
 
-INSTANTIATE_TEST_SUITE_P(Layouts, CipherLayoutTest,
+INSTANTIATE_TEST_SUITE_P(Layouts, CipherLayoutDeathTest,
                          testing::Values(Layout{512, "DELETE"}, Layout{1024, "PERSIST"},
                                          Layout{4096, "TRUNCATE"}, Layout{65536, "DELETE"},
                                          Layout{512, "WAL"}, Layout{1024, "WAL"}, Layout{4096, "WAL"},
@@ -135,7 +136,7 @@ void work(const QString& path, const QByteArray& password, Layout layout) {
               SQLITE_OK);
 }
 
-TEST_P(CipherLayoutTest, KeyedFileIsThePlainOneEnciphered) {
+TEST_P(CipherLayoutDeathTest, KeyedFileIsThePlainOneEnciphered) {
     const QString plainPath = folder_.filePath("plain.sqlite");
     work(path_, key, GetParam());
     work(plainPath, {}, GetParam());
@@ -149,7 +150,7 @@ struct Progress {
     ~Progress() { munmap(stored, sizeof(int)); }
 };
 
-TEST_P(CipherLayoutTest, KilledWriterLosesNothingThatWasStored) {
+TEST_P(CipherLayoutDeathTest, KilledWriterLosesNothingThatWasStored) {
     {
         Engine engine(path_, key);
         engine.run("PRAGMA page_size=" + QByteArray::number(GetParam().pageSize) +
@@ -201,7 +202,7 @@ struct KeyChange {
     QByteArray to;
 };
 
-TEST_F(CipherTest, KilledKeyChangeLeavesTheOldOrTheNewKey) {
+TEST_F(CipherDeathTest, KilledKeyChangeLeavesTheOldOrTheNewKey) {
     const KeyChange changes[] = {{"WAL", key, otherKey},    {"WAL", {}, key},    {"WAL", key, {}},
                                  {"DELETE", key, otherKey}, {"DELETE", {}, key}, {"DELETE", key, {}}};
     for (const KeyChange& change : changes) {
@@ -252,7 +253,7 @@ TEST_F(CipherTest, KeyChangeNeedsTheDatabaseForItself) {
     EXPECT_EQ(Engine(path_, otherKey).value("SELECT sum(x) FROM t"), "3");
 }
 
-TEST_F(CipherTest, WrongKeyIsRefusedAndHarmsNothing) {
+TEST_F(CipherDeathTest, WrongKeyIsRefusedAndHarmsNothing) {
     for (const QByteArray& right : {key, QByteArray()}) {
         QFile::remove(path_);
         // The process ends without closing: the log still holds everything.
@@ -272,7 +273,7 @@ TEST_F(CipherTest, WrongKeyIsRefusedAndHarmsNothing) {
     EXPECT_EQ(Engine(path_, "0123456789abcdef two").value("SELECT x FROM t"), "kept");
 }
 
-TEST_F(CipherTest, ProcessesWriteAtOnce) {
+TEST_F(CipherDeathTest, ProcessesWriteAtOnce) {
     for (const char* journal : {"WAL", "DELETE"}) {
         QFile::remove(path_);
         {

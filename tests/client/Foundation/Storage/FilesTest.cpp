@@ -107,7 +107,7 @@ TEST(UVFSFileStoreTest, NoticesChangedAndMissingFiles) {
     }
 }
 
-TEST(UVFSFileStoreTest, KilledWriteLeavesTheOldOrTheNewFile) {
+TEST(UVFSFileStoreDeathTest, KilledWriteLeavesTheOldOrTheNewFile) {
     const auto write = [](const QByteArray& data, quint64 options) {
         EXPECT_FALSE(UVFSFileStore(u"killed"_s, UVFSFileStore::Files).setData(data, u"abc"_s, options));
     };

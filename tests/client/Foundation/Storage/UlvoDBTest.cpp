@@ -28,6 +28,7 @@ protected:
     QTemporaryDir folder_;
     QString path_ = folder_.filePath("test.sqlite");
 };
+using UlvoDBDeathTest = UlvoDBTest;
 
 qint64 codeOf(const UlvoDBExecResult& result) {
     return result.error ? result.error->code : 0;
@@ -60,7 +61,7 @@ TEST_F(UlvoDBTest, OpensByVersion) {
     EXPECT_EQ(closed.execQuery("SELECT 1").error->message, "The db is closed, please open first");
 }
 
-TEST_F(UlvoDBTest, AnUpgradeIsStoredWithItsVersionOrNotAtAll) {
+TEST_F(UlvoDBDeathTest, AnUpgradeIsStoredWithItsVersionOrNotAtAll) {
     qint64 failure = 0;
     const auto open = [&](int version, const QString& last = u"INSERT INTO a VALUES(1)"_s) {
         return UlvoDB(path_, version, u"a key"_s, [&](const auto& error, auto& steps, int oldVersion, int) {
@@ -415,7 +416,7 @@ TEST_F(UlvoDBTest, ADetachedDatabaseStaysAway) {
     EXPECT_FALSE(QFile::exists(other));
 }
 
-TEST_F(UlvoDBTest, AnInterruptedRepairIsFinishedFirst) {
+TEST_F(UlvoDBDeathTest, AnInterruptedRepairIsFinishedFirst) {
     FaultyDisk::runInProcesses(1, [&](int) {
         UlvoDB db(path_, 1);
         EXPECT_EQ(codeOf(db.execBatchUpdate("CREATE TABLE t(x);INSERT INTO t VALUES(1)")), 0);
@@ -535,7 +536,7 @@ TEST_F(UlvoDBTest, ReadsWhereNothingCanBeWritten) {
     }
 }
 
-TEST_F(UlvoDBTest, ProcessesOpenANewFileAtOnce) {
+TEST_F(UlvoDBDeathTest, ProcessesOpenANewFileAtOnce) {
     for (int round = 0; round < 20; ++round) {
         const QString file = folder_.filePath(QString::number(round));
         FaultyDisk::runInProcesses(6, [&](int process) {
@@ -548,7 +549,7 @@ TEST_F(UlvoDBTest, ProcessesOpenANewFileAtOnce) {
 }
 
 // A second client starts when the first one hangs.
-TEST_F(UlvoDBTest, AProcessThatKeepsAFileOpenShutsNobodyOut) {
+TEST_F(UlvoDBDeathTest, AProcessThatKeepsAFileOpenShutsNobodyOut) {
     const auto sign = [&](int process) { return folder_.filePath(QString::number(process)); };
     const auto waitFor = [&](int process) {
         while (!QFile::exists(sign(process)))
