@@ -174,6 +174,12 @@ void detachFromApplication(const QWindow* window) {
     askWindowManager(id, "_NET_WM_DESKTOP", {everyWorkspace, application});
     // Qt makes it transient for the whole application whenever it shows it, and KWin hides those.
     xcb_delete_property(x11, id, XCB_ATOM_WM_TRANSIENT_FOR);
+    // Xfce minimises a tool window without a parent together with any other window of its group.
+    if (auto hints = propertyOf<uint32_t>(id, "WM_HINTS"); !hints.empty()) {
+        hints.back() = id; // leads a group of its own
+        xcb_change_property(x11, XCB_PROP_MODE_REPLACE, id, XCB_ATOM_WM_HINTS, XCB_ATOM_WM_HINTS, 32,
+                            uint32_t(hints.size()), hints.data());
+    }
     xcb_flush(x11);
 }
 

@@ -74,6 +74,7 @@ TEST_F(WindowEffectsTest, ADetachedWindowBelongsToTheWholeDesktop) {
               (Request{1, atom("_NET_WM_STATE_STICKY"), atom("_NET_WM_STATE_SKIP_TASKBAR"), 1}));
     EXPECT_EQ(request("_NET_WM_DESKTOP"), (Request{0xffffffff, 1}));
     EXPECT_TRUE(property("WM_TRANSIENT_FOR").empty());
+    EXPECT_EQ(property("WM_HINTS").back(), window.winId()) << "leads a group of its own";
 }
 
 // Some desktops give the keyboard to whatever offers to take it.
