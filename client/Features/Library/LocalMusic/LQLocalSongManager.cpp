@@ -116,7 +116,8 @@ LQLocalSongManager& LQLocalSongManager::sharedInstance() {
 }
 
 LQLocalSongManager::LQLocalSongManager()
-    : index_(std::make_shared<Index>()), importQueue_(u"com.pelora.client-importSongQueue"_s),
+    : index_(std::make_shared<Index>()), pageQueue_(u"com.pelora.client-localSongsQueue"_s),
+      importQueue_(u"com.pelora.client-importSongQueue"_s),
       recoveryQueue_(u"com.pelora.clent-recoveryQueue"_s) {
     reload();
 }
@@ -208,6 +209,7 @@ void LQLocalSongManager::importAudioWithDirectory(const QString& path, Completio
 }
 
 void LQLocalSongManager::run(const std::shared_ptr<Import>& import) {
+    pageQueue_.sync([] {}); // or songs that it is about to delete would pass for being here already
     Songs imported;
     QVariantList added;
     // The last first: lists show the newest song above, and then have the files' order.

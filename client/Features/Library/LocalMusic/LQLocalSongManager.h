@@ -58,6 +58,10 @@ public:
     // Marks the songs as removed, also where a file or a row couldn't go.
     void deleteAudioWithSongs(const Songs& songs);
 
+    // What a page asks for and takes long with thousands of songs, in the page's order. An import
+    // begins once all that was asked for before is done.
+    platform::SerialQueue& pageQueue() { return pageQueue_; }
+
 private:
     struct Index;
     struct Import;
@@ -84,5 +88,5 @@ private:
     std::mutex reloading_;
     std::mutex importing_; // who looks for a file's song adds it before anyone else looks
     std::atomic<bool> isEnding_ = false;
-    platform::SerialQueue importQueue_, recoveryQueue_;
+    platform::SerialQueue pageQueue_, importQueue_, recoveryQueue_;
 };

@@ -7,7 +7,6 @@
 #include "Widgets/FilePanel/LQFilePanel.h"
 #include "platform/FileManager.h"
 #include "platform/Paths.h"
-#include "platform/SerialQueue.h"
 #include "platform/ThreadMemory.h"
 
 using namespace Qt::StringLiterals;
@@ -21,12 +20,6 @@ std::function<qsizetype()>& downloadingCount() {
 
 LQLocalSongManager& manager() {
     return LQLocalSongManager::sharedInstance();
-}
-
-// What a page asks for and takes long with thousands of songs, in the page's order.
-platform::SerialQueue& queue() {
-    static platform::SerialQueue queue(u"com.pelora.client-localSongsQueue"_s);
-    return queue;
 }
 
 void importFile(const QVariantMap&) {
@@ -43,7 +36,7 @@ void importFolder(const QVariantMap&) {
 }
 
 void remove(const QVariantMap& param) {
-    queue().async([&manager = manager(), ids = param.value(u"ids"_s).toString().split(u',')] {
+    manager().pageQueue().async([&manager = manager(), ids = param.value(u"ids"_s).toString().split(u',')] {
         LQLocalSongManager::Songs songs;
         for (const QString& id : ids)
             if (const auto song = manager.localSongByAudioId(id.toLongLong()))
@@ -96,7 +89,8 @@ QVariant downloaded(const QVariantMap&) {
 // Of thousands of songs the answer takes long to write and much memory.
 class ImportedCommand : public LQBaseHybridCommand {
     void exec(PontelWebView& view, const QVariantMap& param) override {
-        queue().async([reply = numberedReply(view, param), key = param.value(u"groupKey"_s).toString()] {
+        manager().pageQueue().async([reply = numberedReply(view, param),
+                                     key = param.value(u"groupKey"_s).toString()] {
             reply.responseSuccess(LQLocalMusic::localSongsGroupBy(key));
             constexpr qsizetype many = 2000; // an answer of about a megabyte, and ten times that to write it
             if (manager().localSongs().size() > many)

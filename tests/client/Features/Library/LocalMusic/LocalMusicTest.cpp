@@ -296,6 +296,22 @@ TEST_F(LocalMusicTest, AFileThatHasGoneComesBack) {
     EXPECT_EQ(manager.localSongs(), LQLocalSongManager::Songs{manager.localSongBySongId(7)});
 }
 
+TEST_F(LocalMusicTest, SongsThatAreJustBeingDeletedCanBeImportedAgain) {
+    QStringList paths;
+    for (int i = 0; i < 200; ++i)
+        paths << place(sound("one.mp3"), QString::number(i) + ".mp3");
+    const auto songs = import(paths).songs;
+    ASSERT_EQ(songs.size(), paths.size());
+    QStringList ids;
+    for (const auto& song : songs)
+        ids << QString::number(song->audioId);
+    LQLocalMusic::registerLQShell();
+    LQShell::sharedInstance().exec("lqhybrid://localMusic/delete", {{"ids", ids.join(',')}});
+    EXPECT_EQ(import(paths).songs.size(), paths.size());
+    EXPECT_EQ(files().size(), paths.size());
+    EXPECT_EQ(manager.localSongs().size(), paths.size());
+}
+
 TEST_F(LocalMusicTest, NamesStayRecognisableAndFit) {
     const QString longName = QString(83, u'夜') + ".mp3"; // 253 bytes
     const QStringList paths{place(sound("one.mp3"), "01. 夜曲.mp3"), place(sound("one.mp3"), longName),
