@@ -8,7 +8,7 @@ namespace tonvale {
 
 // Puts sound through the effects on its way into the ring. It keeps the sound as
 // it came, so that a changed effect is heard at once: what waits in the ring, up
-// to 2.8 s of it, is made anew. On the render thread.
+// to 5.6 s of it, is made anew. On the render thread.
 class EffectStage {
 public:
     EffectStage(OutputRing& ring, uint32_t sampleRate);

@@ -18,7 +18,9 @@ class OutputRing {
 public:
     static constexpr size_t bytesPerFrame = 4;
     static constexpr size_t slotFrames = 81920 / bytesPerFrame;
-    static constexpr size_t slotCount = 6;
+    // 5.6 s at 44.1 kHz. A network speaker has 2.7 s of that under way: if hardly more fits in,
+    // songs play in pieces.
+    static constexpr size_t slotCount = 12;
     static constexpr size_t slotsToStart = 4; // 1.86 s at 44.1 kHz
     static constexpr size_t capacity = slotCount * slotFrames;
 

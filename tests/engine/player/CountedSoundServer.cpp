@@ -31,6 +31,7 @@ static pa_usec_t now = 1'000'000'000;
 std::vector<Frame> test::soundServer::heard;
 Task test::soundServer::onStep;
 std::chrono::seconds test::soundServer::clockSetBy;
+std::chrono::microseconds test::soundServer::deviceDelay = step;
 bool test::soundServer::misleads = false;
 bool test::soundServer::isCutOff = false;
 
@@ -111,7 +112,7 @@ struct pa_stream {
             timing.read_index = read * frameSize;
             timing.write_index_corrupt = false;
             timing.playing = !isCorked;
-            timing.sink_usec = timing.configured_sink_usec = stepTime;
+            timing.sink_usec = timing.configured_sink_usec = pa_usec_t(deviceDelay.count());
             pa_timeval_store(&timing.timestamp, now + std::chrono::microseconds(clockSetBy).count());
             isTimed = true;
             onReport();

@@ -18,6 +18,7 @@ void pass(std::chrono::microseconds time);
 extern std::vector<StereoFrame> heard; // at 44,100 Hz, with all silence
 extern std::function<void()> onStep;   // on the main loop's thread
 extern std::chrono::seconds clockSetBy;
+extern std::chrono::microseconds deviceDelay;
 extern bool misleads; // as after a stall: all seems to have been heard
 extern bool isCutOff; // as while this process stands still: it hears nothing of the server
 

@@ -122,6 +122,15 @@ TEST_F(PulseOutput, ASongGoesOnWhereItBrokeOffWhenTheClientStoodStill) {
     EXPECT_TRUE(contains(played, expected));
 }
 
+TEST_F(PulseOutput, ANetworkSpeakerPlaysASongWithoutABreak) {
+    server::deviceDelay = 3s;
+    const std::string song = test::soundFile("six.wav", "", 6);
+    play(song);
+    EXPECT_TRUE(waitFor(player_message::completed));
+    EXPECT_TRUE(contains(heard(), test::framesOfSong(song)));
+    server::deviceDelay = server::step;
+}
+
 // With effects switched on; off again at the end.
 class PulseOutputEffects : public PulseOutput {
 protected:
