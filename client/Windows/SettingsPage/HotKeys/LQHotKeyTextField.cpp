@@ -56,7 +56,7 @@ bool beginsRecording(const QKeyEvent& event) {
 } // namespace
 
 LQHotKeyTextField::LQHotKeyTextField(QWidget* parent) : QWidget(parent) {
-    setFocusPolicy(Qt::StrongFocus);
+    setFocusPolicy(Qt::TabFocus); // not by a click, or Space, which pauses, would begin the next recording
     setCursor(Qt::PointingHandCursor);
 }
 
@@ -130,6 +130,8 @@ void LQHotKeyTextField::mousePressEvent(QMouseEvent* event) {
 }
 
 bool LQHotKeyTextField::event(QEvent* event) {
+    if (event->type() == QEvent::WindowDeactivate) // also when a click began it
+        endRecording();
     // Space may be a menu item's key, too.
     if (event->type() == QEvent::ShortcutOverride && beginsRecording(static_cast<QKeyEvent&>(*event))) {
         event->accept();
@@ -166,7 +168,7 @@ void LQHotKeyTextField::paintEvent(QPaintEvent*) {
     const auto style = LQStyle::currentStyle();
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(QPen(style->isNight ? style->CL2 : style->CB2, 1));
+    painter.setPen(recording_ ? style->CA0 : style->isNight ? style->CL2 : style->CB2);
     painter.setBrush(style->isNight ? style->CB4 : style->CW0);
     painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 2, 2);
 

@@ -138,6 +138,21 @@ TEST_F(SettingsPageTest, RecordsAKeyAndKeepsItFromTheMenu) {
     EXPECT_THAT(ran, ElementsAre("player.next@key"));
 }
 
+TEST_F(SettingsPageTest, LeavesTheKeyboardToThePageAfterAClick) {
+    LQHotKeyTextField& next = field("下一首 快捷键");
+    QTest::mouseClick(&next, Qt::LeftButton);
+    type(Qt::Key_J, Qt::ControlModifier);
+    type(Qt::Key_Space); // pauses, and begins no other recording
+    EXPECT_THAT(ran, ElementsAre("player.play@key"));
+
+    QTest::mouseClick(&next, Qt::LeftButton);
+    QWidget another;
+    another.show();
+    another.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&another));
+    EXPECT_FALSE(next.isRecording()) << "global keys would stay off";
+}
+
 TEST_F(SettingsPageTest, GlobalKeysComeWithTheirSwitchAndGoWithTheDefaults) {
     LQHotKeyTextField& like = field("喜欢歌曲 全局快捷键");
     EXPECT_FALSE(like.isEnabled());
