@@ -281,16 +281,17 @@ TEST_F(Site, listsPlaysAndDeletesSongsOfThisMachine) {
          QString::fromStdString(test::soundFile("two.mp3"))});
     ASSERT_TRUE(waitFor("document.querySelectorAll('.song').length == 3"));
     run("window.last = [...document.querySelectorAll('.song')].pop();"
-        "const gone = document.querySelector('.song').querySelectorAll('.actions button')[1];"
+        "const kept = last.querySelector('.actions').lastChild; kept.click(); kept.click();" // too soon
+        "window.remove = button => { button.click(); setTimeout(() => button.click(), 600); };"
+        "const gone = document.querySelector('.song .actions').lastChild;"
         "gone.click(); gone.dispatchEvent(new Event('blur'));"
-        "window.isCalledOff = !gone.classList.contains('sure'); gone.click(); gone.click()");
+        "window.isCalledOff = !gone.classList.contains('sure'); remove(gone)");
     EXPECT_TRUE(run("window.isCalledOff").toBool());
     EXPECT_TRUE(waitFor("last.querySelector('i').textContent == '2'")) << "a long list would jump to its top";
     LQLocalSongManager::sharedInstance().importAudioFiles(
         {QString::fromStdString(test::soundFile("three.mp3"))});
     EXPECT_TRUE(waitFor("last.isConnected && last.querySelector('i').textContent == '3'")) << "likewise";
-    run("document.querySelector('.song .actions').lastChild.click();"
-        "document.querySelector('.song .actions').lastChild.click()");
+    run("remove(document.querySelector('.song .actions').lastChild)");
     EXPECT_TRUE(waitFor("last.querySelector('i').textContent == '2'"));
     run("document.querySelectorAll('.song button')[0].click()");
     EXPECT_TRUE(waitFor("document.querySelector('.song').dataset.playing == ''"));
@@ -308,16 +309,30 @@ TEST_F(Site, listsPlaysAndDeletesSongsOfThisMachine) {
     LQLocalSongManager::sharedInstance().importAudioFiles(
         {QString::fromStdString(test::soundFile("four.mp3", "-metadata album=Alpha"))});
     EXPECT_TRUE(waitFor("[...document.querySelectorAll('h2')].indexOf(beta) == 1")) << "albums stay, too";
-    run("document.querySelector('.song .actions').lastChild.click();"
-        "document.querySelector('.song .actions').lastChild.click()");
+    run("remove(document.querySelector('.song .actions').lastChild)");
     EXPECT_TRUE(waitFor("document.querySelector('h2') == beta"));
     run("window.heard = []; const fire = LqHybrid.fireEvent;"
         "LqHybrid.fireEvent = (name, event) => { heard.push(event); fire(name, event); }");
-    run("const [, remove] = document.querySelectorAll('.song .actions button'); remove.click(); "
-        "remove.click()");
+    run("remove(document.querySelector('.song .actions').lastChild)");
     EXPECT_TRUE(waitFor("document.querySelectorAll('.song').length == 1"));
     EXPECT_TRUE(waitFor("heard.some(e => e.event == 'importedAudioChanged' && e.operation == 'remove' &&"
                         "e.count == 1 && e.songs.length == 1)"));
+
+    QWidget bar(&window()); // as the play bar, beside the page
+    bar.resize(window().width(), 30);
+    bar.show();
+    for (const QString place : {"document.querySelector('.song')", "document.querySelector('h1')"}) {
+        const int top = run(place + ".getBoundingClientRect().top").toInt();
+        EXPECT_TRUE(wait([&] {
+            for (const int x : {40, 41})
+                QTest::mouseMove(window().windowHandle(), {x, top + 9});
+            return run(place + ".matches(':hover')").toBool(); // once the page is painted
+        }));
+        run("window.asking = document.querySelector('.song .actions').lastChild; asking.click()");
+        QTest::mouseMove(window().windowHandle(), {40, 9});
+        EXPECT_TRUE(waitFor("!asking.classList.contains('sure')")) << "the next click would delete";
+    }
+
     EXPECT_EQ(LQLocalMusic::localSongsGroupBy().size(), 1);
     LQPlaylistManager::sharedInstance().activeList()->removeAllPlayItems();
 }
