@@ -24,7 +24,9 @@ function fillRow(row, item) {
          h("button", {click: () => send(`lqcommand://download/${command}`,
                                         {songIds: item.songId, songId: item.songId})}, name),
          h("button", {"aria-label": t("remove"), title: t("remove"),
-                      click: () => send("lqhybrid://download/remove", {songIds: item.songId})}, icon("trash")));
+                      // In the midst of a double click the next row comes below the pointer.
+                      click: ({detail}) => detail > 1 || send("lqhybrid://download/remove", {songIds: item.songId})},
+           icon("trash")));
 }
 
 const shown = ({songId, songName, albumLogo, downloadStatus}) =>

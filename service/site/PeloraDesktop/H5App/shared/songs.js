@@ -101,7 +101,9 @@ function rowKey(event, playIt) {
 }
 
 const link = (page, id, text) => id > 0 ? h("a", {href: `../${page}/index.html?id=${id}`}, text) : text ?? "";
-const favouriteButton = song => h("button.favourite", {click: () => toggleFavourite(song)}, icon("heart"));
+// Among the favourites the next song comes below the pointer in the midst of a double click.
+const favouriteButton = song =>
+    h("button.favourite", {click: ({detail}) => detail > 1 || toggleFavourite(song)}, icon("heart"));
 
 function fillRow(row, songs, place, actions) {
     const song = songs[place];
