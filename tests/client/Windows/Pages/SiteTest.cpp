@@ -254,6 +254,7 @@ TEST_F(Site, downloadsAnAlbum) {
     LQUser::currentUser().updateWithDictionary({{"userId", "9"}});
     service().setFault("/audio", {.bytesPerSecond = 20'000}); // until it has been seen
     open("album-detail", {{"id", 11}});
+    const int songs = run("document.querySelectorAll('.song').length").toInt();
     run("document.querySelector('.download').click()");
     const auto& manager = LQSongDownloadManager::instance();
     EXPECT_TRUE(wait([&] { return manager.allTaskNodes().size() > 1; }));
@@ -262,10 +263,14 @@ TEST_F(Site, downloadsAnAlbum) {
     run("document.querySelector('.downloads li button').click()");
     EXPECT_TRUE(
         wait([&] { return manager.allTaskNodes().value(0)->taskStatus == LQDownloadStatus::Paused; }));
+    // A double click: in its midst the next row moves up.
+    run("const [first, next] = document.querySelectorAll('.downloads li');"
+        "first.lastChild.dispatchEvent(new MouseEvent('click', {detail: 1}));"
+        "next.lastChild.dispatchEvent(new MouseEvent('click', {detail: 2}))");
     service().clearFaults();
     LQSongDownloadManager::instance().startAllTasks();
     EXPECT_TRUE(waitFor("!document.querySelector('.downloads li') && document.querySelector('.song')"));
-    EXPECT_GT(LQLocalMusic::localSongsGroupBy().size(), 1);
+    EXPECT_EQ(LQLocalMusic::localSongsGroupBy().size(), songs - 1);
     for (const auto& song : LQLocalSongManager::sharedInstance().localSongs())
         LQLocalMusic::deleteAudioWithSong(song);
     LQUser::currentUser().updateWithDictionary({});
