@@ -1,6 +1,7 @@
 #include "MiniMode.h"
 
 #include "Main/Window/LQMainWindow.h"
+#include "Widgets/HUD/LQToast.h"
 #include "Widgets/Window/LQWindow.h"
 #include "Widgets/Window/WindowPlace.h"
 #include "platform/WindowEffects.h"
@@ -29,6 +30,7 @@ void MiniMode::showCurrentWindow() {
     platform::changeState(&window, Qt::WindowMinimized, false);
     window.show();
     platform::bringToFront(&window);
+    LQToast::expectKeyboard(); // a message about an opened file may come first
 }
 
 void MiniMode::enterOrExit(bool hasSong) {

@@ -303,6 +303,22 @@ TEST_F(ApplicationTest, OpensFilesFoldersAndLinks) {
     EXPECT_EQ(LQPlaylistManager::sharedInstance().activeList(), queue);
 }
 
+TEST_F(ApplicationTest, SaysWhatItCannotOpenAlsoBeforeItHasTheKeyboard) {
+    const QTemporaryDir empty;
+    AppDelegate app;
+    app.applicationDidFinishLaunching();
+    for (const auto& [file, message] : {std::pair(u"/song.ogg"_s, u"不支持导入该类型"_s),
+                                        std::pair(empty.path(), u"这个文件夹里没有歌曲"_s)}) {
+        app.open({file});
+        until([&] {
+            return std::ranges::any_of(QApplication::topLevelWidgets(), [&](const QWidget* window) {
+                const auto* const view = window->findChild<LQView*>();
+                return window->isVisible() && view && view->accessibleName() == message;
+            });
+        });
+    }
+}
+
 TEST_F(ApplicationTest, ALinkThatStartsTheClientOpensOverTheFirstPage) {
     auto& shell = LQShell::sharedInstance();
     shell.setEnableRecordExecuteLog(true);

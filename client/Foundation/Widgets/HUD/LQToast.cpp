@@ -11,15 +11,21 @@
 
 #include <QApplication>
 #include <QBitmap>
+#include <QDeadlineTimer>
 #include <QTimer>
+#include <QWindow>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
 constexpr int toastHeight = 144;
 constexpr int boxTop = 34; // the mascot looks over the edge from here
 constexpr int side = 30;
+
+// For a window that was just brought to the front. The desktop may also refuse it.
+QDeadlineTimer keyboardComes;
 
 class ToastView : public LQView {
 public:
@@ -80,22 +86,31 @@ public:
         closing_.setSingleShot(true);
         closing_.setTimerType(Qt::PreciseTimer);
         connect(&closing_, &QTimer::timeout, this, &Toast::detach);
+        view_->installEventFilter(this);
+        connect(qApp, &QGuiApplication::focusWindowChanged, this, [this](const QWindow* now) {
+            if (!now)
+                return;
+            keyboardComes = {};
+            if (!std::exchange(waiting_, {}).hasExpired())
+                QTimer::singleShot(0, this, &Toast::begin); // the window itself may be about to come up
+        });
     }
 
     void show(const QString& message, double seconds) {
         view_->setMessage(message);
-        if (!appear())
-            return;
-        LQAnnounce(view_);
-        closing_.start(int(seconds * 1000));
+        closing_.setInterval(int(seconds * 1000));
+        begin();
     }
 
 protected:
-    // A dialog says how it ended and closes: the message stays for whoever is next.
     bool eventFilter(QObject* watched, QEvent* event) override {
+        // Its time begins when it can be seen: at the start the first page is loaded in between.
+        if (event->type() == QEvent::Paint && watched == view_ && !closing_.isActive())
+            closing_.start();
+        // A dialog says how it ended and closes: the message stays for whoever is next.
         if (event->type() == QEvent::Hide && !event->spontaneous() && watched == window_.parentWindow())
             QTimer::singleShot(0, this, [this] {
-                if (!closing_.isActive())
+                if (!window_.isVisible())
                     return;
                 detach();
                 appear();
@@ -104,6 +119,16 @@ protected:
     }
 
 private:
+    void begin() {
+        const bool isSeen = appear();
+        waiting_ = isSeen ? QDeadlineTimer() : keyboardComes;
+        if (!isSeen)
+            return;
+        LQAnnounce(view_);
+        closing_.stop();
+        view_->update();
+    }
+
     bool appear() {
         // Left over from a window that is gone, it could be the key window, and become its own parent.
         if (!window_.parentWindow())
@@ -143,6 +168,7 @@ private:
     ToastView* view_ = new ToastView;
     ToastWindow window_;
     QTimer closing_;
+    QDeadlineTimer waiting_; // the last message, for the keyboard
 };
 
 } // namespace
@@ -150,4 +176,9 @@ private:
 void LQToast::show(const QString& message, double seconds) {
     static auto* const toast = new Toast;
     toast->show(message, seconds);
+}
+
+void LQToast::expectKeyboard() {
+    if (!QGuiApplication::focusWindow())
+        keyboardComes.setRemainingTime(10s); // the first page may be loaded before
 }

@@ -8,4 +8,6 @@
 class LQToast {
 public:
     static void show(const QString& message, double seconds = 1.5);
+    // For whoever brings a window to the front: until the keyboard is there, the newest message waits for it.
+    static void expectKeyboard();
 };

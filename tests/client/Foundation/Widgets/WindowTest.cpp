@@ -247,6 +247,37 @@ TEST_F(WindowTest, AMessageComesWhenASheetHasJustGone) {
     EXPECT_EQ(LQWindow::keyWindow(), &main_);
 }
 
+TEST_F(WindowTest, OnlyTheLastMessageWaitsForAKeyboardThatIsExpected) {
+    for (const auto& [isExpected, comesAfter] :
+         {std::pair(false, false), std::pair(true, false), std::pair(true, true)}) {
+        main_.hide();
+        ASSERT_TRUE(QTest::qWaitFor([] { return !QGuiApplication::focusWindow(); }));
+        LQToast::show("网络错误", 60); // to nobody
+        if (isExpected)
+            LQToast::expectKeyboard();
+        if (comesAfter)
+            for (const char* message : {"不支持导入该类型", "这个文件夹里没有歌曲"})
+                LQToast::show(message, 60);
+        EXPECT_FALSE(toast());
+        main_.show();
+        main_.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&main_));
+        QTest::qWait(100);
+        ASSERT_EQ(toast() != nullptr, comesAfter);
+    }
+    EXPECT_EQ(toast()->findChild<LQView*>()->accessibleName(), "这个文件夹里没有歌曲");
+    LQToast::show("", 0);
+    ASSERT_TRUE(QTest::qWaitFor([] { return !toast(); }));
+}
+
+TEST_F(WindowTest, AMessageLastsFromWhenItIsSeen) {
+    LQToast::show("不支持导入该类型", 0.3);
+    QThread::msleep(500); // the first page is being loaded
+    QTest::qWait(100);
+    EXPECT_TRUE(toast());
+    ASSERT_TRUE(QTest::qWaitFor([] { return !toast(); }));
+}
+
 TEST_F(WindowTest, ANewToastReplacesTheOldOneAndItsTime) {
     QElapsedTimer time;
     time.start();
