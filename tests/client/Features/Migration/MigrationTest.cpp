@@ -157,6 +157,7 @@ TEST(MigrationTest, WhatAFullDiskHasNoRoomForComesWithTheNextStart) {
         const rlimit limit{room, before.rlim_max};
         setrlimit(RLIMIT_FSIZE, &limit);
         const bool hadRoom = room == before.rlim_cur;
+        QCoreApplication::processEvents(); // what has ended before may still be announced
         QObject observer;
         int announcements = 0; // of the downloads, and of what else was found
         platform::NotificationCenter::defaultCenter().addObserver(
