@@ -73,6 +73,9 @@ TEST_F(Keys, withTheWheelLeaveAPageItsSize) {
     pages()["wheel"] = "<p style='height:9000px'>Text</p>";
     factory().gotoURL(address("wheel"), false);
     ASSERT_TRUE(waitFor("location.pathname.endsWith('/wheel') && document.querySelector('p')"));
+    // A wheel that turns before the page is painted can keep the page engine from scrolling ever after.
+    run("requestAnimationFrame(() => requestAnimationFrame(() => { window.isPainted = true; }))");
+    ASSERT_TRUE(waitFor("window.isPainted"));
     const QVariant width = run("innerWidth");
     QWidget* const drawn = factory().currentWebContainer()->webView()->providerWebView().focusProxy();
     const auto turn = [&](Qt::KeyboardModifiers keys) {
