@@ -2,7 +2,12 @@
 
 #include <Qt>
 
+#include <functional>
+
+class QObject;
+class QRect;
 class QRegion;
+class QScreen;
 class QWidget;
 class QWindow;
 
@@ -38,6 +43,17 @@ void watchWindowsComeUp();
 // in use and on every workspace, and out of the task bar. Call it each time that
 // the window has come up.
 void detachFromApplication(const QWindow* window);
+
+// Keeps a tool window on top, but beneath every full screen, and where it doesn't hold back other programs'
+// new windows. Before it shows. On some desktops it then lies exactly where it is put, if need be under their
+// own panels, and the user can't move it.
+void stayBelowFullScreen(QWidget* window);
+
+// What the desktop's own panels leave free of the screen.
+QRect freePart(const QScreen* screen);
+
+// Calls back, until `context` goes, when that changes and QScreen may not tell, as beside a second screen.
+void whenFreePartsChange(QObject* context, std::function<void()> changed);
 
 // Shows the window above all others and gives it the keyboard. For what the user
 // asks for, if need be in another application; nothing else may take the keyboard away.

@@ -3,16 +3,19 @@
 
 #include "platform/WindowEffects.h"
 
+#include <QAbstractNativeEventFilter>
 #include <QGuiApplication>
 #include <QHash>
 #include <QPointer>
 #include <QRegion>
+#include <QScreen>
 #include <QWidget>
 #include <QWindow>
 
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -55,9 +58,21 @@ void askWindowManager(xcb_window_t window, const char* request, std::initializer
 }
 
 // XDG_CURRENT_DESKTOP may name GNOME also where i3 or metacity manages the windows.
-bool isWindowManager(std::string_view name) {
+std::string windowManager() {
+    if (!x11Connection())
+        return {};
     const auto manager = propertyOf<xcb_window_t>(rootWindow(x11Connection()), "_NET_SUPPORTING_WM_CHECK");
-    return !manager.empty() && std::ranges::equal(propertyOf<char>(manager.front(), "_NET_WM_NAME"), name);
+    if (manager.empty())
+        return {};
+    const auto name = propertyOf<char>(manager.front(), "_NET_WM_NAME");
+    return {name.begin(), name.end()};
+}
+
+// Where a window that is merely "on top" keeps other programs' new windows behind the one in use.
+bool isMutterOrRelative() {
+    constexpr std::string_view names[] = {"GNOME Shell", "Mutter (Muffin)", "Mutter(Budgie)",
+                                          "Metacity (Marco)", "Metacity"};
+    return std::ranges::count(names, windowManager()) != 0;
 }
 
 // Qt has every window offer to take the keyboard. awesome gives it to each that comes up, mutter to the
@@ -91,11 +106,69 @@ class WindowsThatComeUp : public QObject {
         } else if (event->type() == QEvent::ShowToParent && watched->isWidgetType()) { // and after
             const auto* const widget = static_cast<QWidget*>(watched);
             const bool isInTray = widget->windowFlags() & Qt::X11BypassWindowManagerHint;
-            if (widget->isWindow() && !isInTray && isWindowManager("i3"))
+            if (widget->isWindow() && !isInTray && windowManager() == "i3")
                 askAgainForPlace(xcb_window_t(widget->winId()));
         }
         return false;
     }
+};
+
+void makePanel(QWidget* window) {
+    (void)window->winId(); // Qt heeds the next only of a window that exists
+    window->setAttribute(Qt::WA_X11NetWmWindowTypeDock);
+}
+
+// Lifts its owner: mutter, its relatives and Xfce have a window lie as high as the panel that it belongs to.
+// Nobody sees this one.
+class LiftingPanel : public QObject {
+public:
+    explicit LiftingPanel(QWidget* owner) : QObject(owner), owner_(owner) {
+        panel_.setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus);
+        panel_.setAttribute(Qt::WA_ShowWithoutActivating);
+        panel_.setFixedSize(1, 1);
+        panel_.setMask(QRect(-9, -9, 1, 1));
+        makePanel(&panel_);
+        owner->installEventFilter(this);
+    }
+
+private:
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() == QEvent::Move) {
+            panel_.move(owner_->pos()); // else a film on another screen would lower the owner
+        } else if (event->type() == QEvent::Show) {
+            panel_.show();
+            owner_->windowHandle()->setTransientParent(panel_.windowHandle());
+        } else if (event->type() == QEvent::Hide) {
+            panel_.hide();
+        }
+        return false;
+    }
+
+    QWidget* const owner_;
+    QWidget panel_;
+};
+
+constexpr const char* freePartOfEachScreen = "_GTK_WORKAREAS_D0"; // on the first workspace
+
+class FreePartsThatChange : public QObject, private QAbstractNativeEventFilter {
+public:
+    FreePartsThatChange(QObject* context, std::function<void()> changed)
+        : QObject(context), changed_(std::move(changed)), parts_(x11Atom(freePartOfEachScreen)) {
+        qApp->installNativeEventFilter(this);
+    }
+
+private:
+    // Qt listens to the root window, too.
+    bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override {
+        const auto* const event = static_cast<const xcb_property_notify_event_t*>(message);
+        if (type == "xcb_generic_event_t" && (event->response_type & 0x7f) == XCB_PROPERTY_NOTIFY &&
+            event->atom == parts_)
+            QMetaObject::invokeMethod(this, changed_, Qt::QueuedConnection);
+        return false;
+    }
+
+    const std::function<void()> changed_;
+    const xcb_atom_t parts_;
 };
 
 } // namespace
@@ -153,7 +226,7 @@ bool isDesktopShown() {
 }
 
 bool quitsByClosingWindows() {
-    return x11Connection() && isWindowManager("GNOME Shell");
+    return windowManager() == "GNOME Shell";
 }
 
 void watchWindowsComeUp() {
@@ -173,7 +246,8 @@ void detachFromApplication(const QWindow* window) {
         {add, x11Atom("_NET_WM_STATE_STICKY"), x11Atom("_NET_WM_STATE_SKIP_TASKBAR"), application});
     askWindowManager(id, "_NET_WM_DESKTOP", {everyWorkspace, application});
     // Qt makes it transient for the whole application whenever it shows it, and KWin hides those.
-    xcb_delete_property(x11, id, XCB_ATOM_WM_TRANSIENT_FOR);
+    if (!window->transientParent())
+        xcb_delete_property(x11, id, XCB_ATOM_WM_TRANSIENT_FOR);
     // Xfce minimises a tool window without a parent together with any other window of its group.
     if (auto hints = propertyOf<uint32_t>(id, "WM_HINTS"); !hints.empty()) {
         hints.back() = id; // leads a group of its own
@@ -181,6 +255,36 @@ void detachFromApplication(const QWindow* window) {
                             uint32_t(hints.size()), hints.data());
     }
     xcb_flush(x11);
+}
+
+void stayBelowFullScreen(QWidget* window) {
+    if (isMutterOrRelative())
+        makePanel(window); // one that is only lifted would lie on a film when it comes up later
+    else if (windowManager() == "Xfwm4")
+        new LiftingPanel(window); // which Xfce itself keeps off its own panels
+    else
+        window->setWindowFlag(Qt::WindowStaysOnTopHint);
+}
+
+QRect freePart(const QScreen* screen) {
+    std::vector<int32_t> areas;
+    if (isMutterOrRelative())
+        areas = propertyOf<int32_t>(rootWindow(x11Connection()), freePartOfEachScreen);
+    const QRect whole = screen->geometry();
+    const QPoint corner = whole.topLeft(); // in pixels, unlike the rest
+    const double scale = screen->devicePixelRatio();
+    for (size_t i = 0; i + 3 < areas.size(); i += 4) {
+        const QRect area(corner + (QPoint(areas[i], areas[i + 1]) - corner) / scale,
+                         QSize(areas[i + 2], areas[i + 3]) / scale);
+        if (area.intersects(whole))
+            return area & whole;
+    }
+    return screen->availableGeometry(); // with several screens, the whole of each
+}
+
+void whenFreePartsChange(QObject* context, std::function<void()> changed) {
+    if (isMutterOrRelative())
+        new FreePartsThatChange(context, std::move(changed));
 }
 
 void bringToFront(QWidget* window) {

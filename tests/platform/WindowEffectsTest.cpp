@@ -21,7 +21,12 @@ struct WindowEffectsTest : Test {
         window.setWindowFlags(Qt::Tool | Qt::WindowDoesNotAcceptFocus);
         window.show();
     }
-    ~WindowEffectsTest() override { xcb_disconnect(x11); }
+    ~WindowEffectsTest() override {
+        for (const char* const name : {"_NET_SUPPORTING_WM_CHECK", "_GTK_WORKAREAS_D0"})
+            xcb_delete_property(x11, root, atom(name));
+        atom("any");
+        xcb_disconnect(x11);
+    }
 
     void hear(uint32_t events) const {
         xcb_change_window_attributes(x11, root, XCB_CW_EVENT_MASK, &events);
@@ -33,13 +38,24 @@ struct WindowEffectsTest : Test {
             xcb_intern_atom_reply(x11, question, nullptr), &std::free);
         return answer->atom;
     }
-    std::vector<xcb_atom_t> property(const char* name) const {
-        const auto question =
-            xcb_get_property(x11, 0, xcb_window_t(window.winId()), atom(name), XCB_ATOM_ANY, 0, 100);
+    std::vector<xcb_atom_t> property(const char* name) const { return property(name, window.winId()); }
+    std::vector<xcb_atom_t> property(const char* name, WId id) const {
+        const auto question = xcb_get_property(x11, 0, xcb_window_t(id), atom(name), XCB_ATOM_ANY, 0, 100);
         const std::unique_ptr<xcb_get_property_reply_t, decltype(&std::free)> answer(
             xcb_get_property_reply(x11, question, nullptr), &std::free);
         const auto* const first = static_cast<const xcb_atom_t*>(xcb_get_property_value(answer.get()));
         return {first, first + answer->value_len};
+    }
+    void setOfRoot(const char* name, const std::vector<uint32_t>& values) const {
+        xcb_change_property(x11, XCB_PROP_MODE_REPLACE, root, atom(name), XCB_ATOM_CARDINAL, 32,
+                            uint32_t(values.size()), values.data());
+        atom("any"); // returns when the display has done the above
+    }
+    // As if this one managed the windows.
+    void nameManager(std::string_view name) const {
+        xcb_change_property(x11, XCB_PROP_MODE_REPLACE, root, atom("_NET_WM_NAME"), atom("UTF8_STRING"), 8,
+                            uint32_t(name.size()), name.data());
+        setOfRoot("_NET_SUPPORTING_WM_CHECK", {root});
     }
     // The first that isn't heard yet.
     std::optional<Request> request(const char* name) const {
@@ -77,6 +93,46 @@ TEST_F(WindowEffectsTest, ADetachedWindowBelongsToTheWholeDesktop) {
     EXPECT_EQ(property("WM_HINTS").back(), window.winId()) << "leads a group of its own";
 }
 
+// What is marked as "above" lies on other programs' films there, or keeps their new windows in the back.
+TEST_F(WindowEffectsTest, StaysOnTopWithoutTheMarkThatGetsInOthersWay) {
+    enum Way { Marked, Panel, LiftedByPanel };
+    const struct {
+        const char* manager;
+        Way strip;
+    } cases[] = {{"GNOME Shell", Panel}, {"Xfwm4", LiftedByPanel}, {"KWin", Marked}};
+    const auto isPanel = [&](WId id) {
+        return property("_NET_WM_WINDOW_TYPE", id).front() == atom("_NET_WM_WINDOW_TYPE_DOCK");
+    };
+    const auto wayOf = [&](void (*stay)(QWidget*)) {
+        QWidget shown(nullptr, Qt::Tool);
+        stay(&shown);
+        shown.show();
+        platform::detachFromApplication(shown.windowHandle());
+        const auto owner = property("WM_TRANSIENT_FOR", shown.winId());
+        const bool isMarked =
+            std::ranges::count(property("_NET_WM_STATE", shown.winId()), atom("_NET_WM_STATE_ABOVE"));
+        EXPECT_EQ(isMarked, owner.empty() && !isPanel(shown.winId()));
+        return isPanel(shown.winId())                     ? Panel
+               : !owner.empty() && isPanel(owner.front()) ? LiftedByPanel
+                                                          : Marked;
+    };
+    for (const auto& [manager, strip] : cases) {
+        nameManager(manager);
+        EXPECT_EQ(wayOf(platform::stayBelowFullScreen), strip) << manager;
+    }
+}
+
+TEST_F(WindowEffectsTest, TellsWhatIsFreeOfEachScreen) {
+    nameManager("GNOME Shell");
+    const QRect screen = window.screen()->geometry();
+    const auto width = uint32_t(screen.width()), height = uint32_t(screen.height());
+    QRect free;
+    platform::whenFreePartsChange(&window, [&] { free = platform::freePart(window.screen()); });
+    setOfRoot("_GTK_WORKAREAS_D0", {width, 0, width, height, 0, 32, width, height - 32}); // another's first
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !free.isNull(); }));
+    EXPECT_EQ(free, screen.adjusted(0, 32, 0, 0));
+}
+
 // Some desktops give the keyboard to whatever offers to take it.
 TEST_F(WindowEffectsTest, AWindowThatComesUpLeavesTheKeyboardAlone) {
     platform::watchWindowsComeUp();
@@ -87,11 +143,7 @@ TEST_F(WindowEffectsTest, AWindowThatComesUpLeavesTheKeyboardAlone) {
 }
 
 TEST_F(WindowEffectsTest, AWindowThatI3PutsBesideItsPlaceAsksForItAgain) {
-    const auto manager = xcb_window_t(window.winId());
-    xcb_change_property(x11, XCB_PROP_MODE_REPLACE, root, atom("_NET_SUPPORTING_WM_CHECK"), XCB_ATOM_WINDOW,
-                        32, 1, &manager);
-    xcb_change_property(x11, XCB_PROP_MODE_REPLACE, manager, atom("_NET_WM_NAME"), atom("UTF8_STRING"), 8, 2,
-                        "i3");
+    nameManager("i3");
     platform::watchWindowsComeUp();
     window.hide();
     window.move(300, 200);
@@ -111,7 +163,6 @@ TEST_F(WindowEffectsTest, AWindowThatI3PutsBesideItsPlaceAsksForItAgain) {
         return !place.isNull();
     }));
     EXPECT_EQ(place, QPoint(300, 200));
-    xcb_delete_property(x11, root, atom("_NET_SUPPORTING_WM_CHECK"));
 }
 
 // They forget the size to go back to, or the other state, when that is taken away meanwhile.

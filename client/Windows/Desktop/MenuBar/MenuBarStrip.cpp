@@ -34,8 +34,8 @@ int MenuBarStrip::length(Parts parts) {
 }
 
 MenuBarStrip::MenuBarStrip(Parts parts) : logo_(new TrayLogoView(this)) {
-    setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint |
-                   Qt::WindowDoesNotAcceptFocus);
+    setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus);
+    platform::stayBelowFullScreen(this);
     setAttribute(Qt::WA_ShowWithoutActivating);
     setAttribute(Qt::WA_AlwaysShowToolTips); // it is never the active window
     setWindowTitle(u"Pelora"_s);
@@ -73,6 +73,7 @@ MenuBarStrip::MenuBarStrip(Parts parts) : logo_(new TrayLogoView(this)) {
     std::ranges::for_each(QGuiApplication::screens(), follow);
     connect(qGuiApp, &QGuiApplication::screenAdded, this, follow);
     connect(qGuiApp, &QGuiApplication::primaryScreenChanged, this, &MenuBarStrip::placeOnScreen);
+    platform::whenFreePartsChange(this, [this] { placeOnScreen(); });
     placeOnScreen();
 }
 
@@ -112,7 +113,7 @@ void MenuBarStrip::showSong() {
 }
 
 void MenuBarStrip::placeOnScreen() {
-    const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+    const QRect screen = platform::freePart(QGuiApplication::primaryScreen());
     move(screen.right() + 1 - windowButtons - width(), screen.top());
 }
 
