@@ -44,9 +44,11 @@ void watchWindowsComeUp();
 // the window has come up.
 void detachFromApplication(const QWindow* window);
 
-// Keeps a tool window on top, but beneath every full screen, and where it doesn't hold back other programs'
-// new windows. Before it shows. On some desktops it then lies exactly where it is put, if need be under their
-// own panels, and the user can't move it.
+// Keeps a tool window on top, where it doesn't hold back other programs' new windows. Before it shows.
+void stayOnTop(QWidget* window);
+
+// The same, and beneath every full screen. On some desktops it then lies exactly where it is put, if need be
+// under their own panels, and the user can't move it.
 void stayBelowFullScreen(QWidget* window);
 
 // What the desktop's own panels leave free of the screen.

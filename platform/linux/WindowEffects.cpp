@@ -257,6 +257,13 @@ void detachFromApplication(const QWindow* window) {
     xcb_flush(x11);
 }
 
+void stayOnTop(QWidget* window) {
+    if (isMutterOrRelative())
+        new LiftingPanel(window);
+    else
+        window->setWindowFlag(Qt::WindowStaysOnTopHint);
+}
+
 void stayBelowFullScreen(QWidget* window) {
     if (isMutterOrRelative())
         makePanel(window); // one that is only lifted would lie on a film when it comes up later

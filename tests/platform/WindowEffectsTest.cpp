@@ -98,8 +98,9 @@ TEST_F(WindowEffectsTest, StaysOnTopWithoutTheMarkThatGetsInOthersWay) {
     enum Way { Marked, Panel, LiftedByPanel };
     const struct {
         const char* manager;
-        Way strip;
-    } cases[] = {{"GNOME Shell", Panel}, {"Xfwm4", LiftedByPanel}, {"KWin", Marked}};
+        Way lyrics, strip;
+    } cases[] = {
+        {"GNOME Shell", LiftedByPanel, Panel}, {"Xfwm4", Marked, LiftedByPanel}, {"KWin", Marked, Marked}};
     const auto isPanel = [&](WId id) {
         return property("_NET_WM_WINDOW_TYPE", id).front() == atom("_NET_WM_WINDOW_TYPE_DOCK");
     };
@@ -116,8 +117,9 @@ TEST_F(WindowEffectsTest, StaysOnTopWithoutTheMarkThatGetsInOthersWay) {
                : !owner.empty() && isPanel(owner.front()) ? LiftedByPanel
                                                           : Marked;
     };
-    for (const auto& [manager, strip] : cases) {
+    for (const auto& [manager, lyrics, strip] : cases) {
         nameManager(manager);
+        EXPECT_EQ(wayOf(platform::stayOnTop), lyrics) << manager;
         EXPECT_EQ(wayOf(platform::stayBelowFullScreen), strip) << manager;
     }
 }

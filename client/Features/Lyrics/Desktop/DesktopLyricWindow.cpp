@@ -41,8 +41,8 @@ DesktopLyricWindow::DesktopLyricWindow()
     : seeThrough_(platform::canSeeThroughWindows()), lyric_(new LQSingleLineLyricVC(this)),
       closeButton_(new LQToolbarButton(u"common-close-dark"_s, this)) {
     // Whoever types or plays with the keys goes on in the window where they were.
-    setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint |
-                   Qt::WindowDoesNotAcceptFocus);
+    setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus);
+    platform::stayOnTop(this);
     setAttribute(Qt::WA_ShowWithoutActivating);
     setAttribute(Qt::WA_TranslucentBackground, seeThrough_);
     setWindowTitle(u"桌面歌词"_s);
